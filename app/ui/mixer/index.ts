@@ -5,6 +5,7 @@ import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { troubles } from '../shell/engine/troubles.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
+import { openPlace } from '../shell/operations/workspace.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, tellIfUnreadable } from '../shell/stored.ts';
 import { audioDevices } from './engine/audio-devices.ts';
@@ -94,8 +95,10 @@ export const mixer: Area = {
       engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell, engines.get(vst3Rack))),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
-    (_shell, _services, engines) =>
-      tellOfLostOutput(engines.get(outputMonitor).state, engines.get(audioDevices).outputs, engines.get(troubles)),
+    (shell, _, engines) =>
+      tellOfLostOutput(engines.get(outputMonitor).state, engines.get(audioDevices).outputs, engines.get(troubles), () =>
+        shell.run(openPlace, { workspace: 'audio', panel: 'audio-mixer' }, 'Audio'),
+      ),
     tellIfUnreadable(insertsRow, 'Saved built-in effects could not be loaded; saved data preserved'),
     (shell, _, engines) => engines.get(snapshotRegistry).register('audio-builtin-inserts', insertsSection(shell)),
     (shell, _, engines) => {

@@ -36,8 +36,8 @@ export function PluginEditorDock({ rack, selection: { id, index, label }, onClos
       {insert && problem && <Notice tone="error">{problem}</Notice>}
       {insert && trouble && rack.library.bridge && (
         <p className={css.note}>
-          To try it again, press “Retry skipped plugins” under Tools, then right-click the effect and choose “Reload
-          effect”.
+          To try it again, press “Retry skipped plugins” under Tools in Audio, then right-click the effect and choose
+          “Reload effect”.
         </p>
       )}
       {insert && !problem && !process && <Spinner>Loading effect controls…</Spinner>}

@@ -7,7 +7,7 @@ import { deviceOfSource } from '../model/devices.ts';
 import type { MixerEngine } from './mixer-engine.ts';
 import { isLive } from './mixer-input.ts';
 
-const place = { workspace: 'audio', panel: 'audio-device' } as const;
+const place = { workspace: 'audio', panel: 'audio-mixer' } as const;
 
 /** What is wanted, and gives no sound; and on air, what the operator may have forgotten to open again. */
 export function lostInputs(

@@ -25,8 +25,8 @@ export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipan
   },
   blank: () => newProjectRouting(currentMoment().newId),
   restore({ plugins, ...kept }) {
-    // A track that was deleted from another setup has no place in this one.
-    shell.run(changeMixer, { deletedTrack: null });
+    // What was deleted from another setup has no place in this one.
+    shell.run(changeMixer, { deletedTrack: null, mutedWith: {} });
     shell.run(recallDesk, { plugins, routing: keptRoutingOf(kept) });
     return rack.restore((stripId) => stripName(shell.state.mixer, stripId));
   },

@@ -3,7 +3,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { midiControlDocuments } from '../../shell/engine/controls.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
-import { drawConsole } from '../../testing/draw-console.tsx';
+import { hidePanel } from '../../shell/operations/panels.ts';
+import { TroubleBar } from '../../shell/views/trouble-bar.tsx';
+import { drawConsole, openConsole, tabOf } from '../../testing/draw-console.tsx';
+import { outputMonitor } from '../engine/output-monitor.ts';
 import { mixer } from '../index.ts';
 import { MOST_CHANNELS } from '../model/channel.ts';
 import { defaultMixerLayout } from '../model/default-layout.ts';
@@ -73,6 +76,25 @@ test('a track set and a preset are kept outside the project, and a broken one bl
   await button('Track 1 effects').click();
   await page.getByRole('combobox', { name: 'Channel strip preset' }).selectOptions('Delay');
   await expect.poll(() => shell.state.mixer.chains['audio-channel-1']).toMatchObject([{ kind: 'delay' }]);
+});
+
+test('the foot leads to a missing output, though its panels were put away', async () => {
+  await page.viewport(1440, 960);
+  const usual = {
+    kind: 'audiooutput',
+    deviceId: 'default',
+    label: 'Default',
+    groupId: '',
+    toJSON: () => ({}),
+  } as const;
+  const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([usual]);
+  onTestFinished(() => listing.mockRestore());
+  const { shell, engines, close } = openConsole([tabOf('live', 'Live', <TroubleBar />), mixer]);
+  onTestFinished(close);
+  for (const id of ['audio-master', 'audio-mixer']) shell.run(hidePanel, id);
+  engines.get(outputMonitor).state.change({ enabled: true, deviceId: 'speakers' });
+  await page.getByRole('button', { name: 'The monitor output is missing' }).click();
+  await expect.element(page.getByLabelText('Monitor output device')).toBeVisible();
 });
 
 test('of 2048 channels only those in sight are drawn, and the last can be reached', async () => {
