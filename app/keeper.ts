@@ -7,7 +7,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
-import { prepareProfile, profileFolderOf } from './keeper/browser-profile.ts';
+import { needsKeyring, prepareProfile, profileFolderOf } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
@@ -81,6 +81,7 @@ const switches = chromiumSwitches({
   certificateFingerprint: await prepareCertificate(tlsFolder, [hostname]),
   isRoot,
   hasX11: hasX11(process),
+  needsKeyring: needsKeyring(profileFolder),
 });
 switches.push(...proxies.switches);
 configureWindowsAudioPriority(switches, process.platform);
