@@ -7,7 +7,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
-import { prepareProfile, profileFolderOf } from './keeper/browser-profile.ts';
+import { needsKeyring, prepareProfile, profileFolderOf } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
@@ -24,6 +24,7 @@ import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
 /** A second Ctrl+C within this time is the same one: npm passes it on as well. */
 const SAME_SIGNAL_MS = 2000;
 const LAST_WORD_MS = 5000;
+const WARNING_MS = 20_000;
 
 const NO_START = 'Corvellan could not start';
 
@@ -60,7 +61,7 @@ const browserProgram =
 const profileFolder = profileFolderOf(dataFolder, browserProgram, homedir());
 prepareProfile(profileFolder, settings.serviceOrigin);
 if (lacksXwayland(process)) {
-  await showLoneBox({
+  const told = showLoneBox({
     kind: 'warning',
     message: 'Xwayland is missing',
     detail:
@@ -69,6 +70,8 @@ if (lacksXwayland(process)) {
     preferred: 'Start anyway',
     cancel: 'Start anyway',
   });
+  // After an automatic login nobody may be there to answer.
+  await within(WARNING_MS, told);
 }
 const isRoot = process.getuid?.() === 0;
 const port = await freePort();
@@ -81,6 +84,7 @@ const switches = chromiumSwitches({
   certificateFingerprint: await prepareCertificate(tlsFolder, [hostname]),
   isRoot,
   hasX11: hasX11(process),
+  needsKeyring: needsKeyring(profileFolder),
 });
 switches.push(...proxies.switches);
 configureWindowsAudioPriority(switches, process.platform);

@@ -104,3 +104,14 @@ test('the choice holds at the next start', async () => {
   await desktop.sendProgram();
   await shows(PROJECTOR, words);
 });
+
+test('an output that the desktop has put over the console goes back when the displays are told anew', async () => {
+  await until('the desktop to move it', async () => {
+    await screens.operate('search', '--onlyvisible', '--name', words, 'windowmove', '0', '0');
+    return (await desktop.windowsOn(DESK)).includes(words);
+  });
+  const smaller = { ...screens.place(DESK), height: 900 };
+  await arrangeScreens(screens.viewerSocket, [smaller, ...screens.screens.slice(1)]);
+  await shows(PROJECTOR, words);
+  await onDesk();
+});

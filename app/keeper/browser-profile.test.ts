@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { prepareProfile, profileFolderOf } from './browser-profile.ts';
+import { needsKeyring, prepareProfile, profileFolderOf } from './browser-profile.ts';
 
 test.each([
   ['cut short by a full disk', '', {}],
@@ -35,4 +35,16 @@ test('a snap keeps the profile where it may write, takes along what was there, a
   expect(moved.startsWith(join(home, 'snap/chromium/common'))).toBe(true);
   expect(readFileSync(join(moved, 'songs'), 'utf8')).toBe('Dawn');
   expect(profileFolderOf(data, process.execPath, home)).toBe(moved);
+});
+
+test.each([
+  ['the keyring', 'corvellan-sessionv11', true],
+  ['the browser alone', 'corvellan-sessionv10', false],
+])('who is signed in by a cookie that %s can open stays so', (_, row, needed) => {
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(profile, { recursive: true }));
+  expect(needsKeyring(profile)).toBe(false);
+  mkdirSync(join(profile, 'Default'));
+  writeFileSync(join(profile, 'Default/Cookies'), `console.example${row}\x9f/`, 'latin1');
+  expect(needsKeyring(profile)).toBe(needed);
 });

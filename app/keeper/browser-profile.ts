@@ -27,6 +27,18 @@ export function profileFolderOf(dataFolder: string, browser: string, home: strin
 }
 
 /**
+ * Whether somebody is signed in by a cookie that only the desktop's keyring can open: without it they would have to sign in
+ * again, perhaps on a Sunday morning.
+ */
+export function needsKeyring(profileFolder: string): boolean {
+  try {
+    return /corvellan-(session|admin)v11/.test(readFileSync(join(profileFolder, 'Default/Cookies'), 'latin1'));
+  } catch {
+    return false;
+  }
+}
+
+/**
  * Makes the browser's profile. In it the browser offers nothing of its own: its offers would cover the console. And it
  * keeps what the origin has stored: from any other it takes everything, also in use, once the disk is nearly full, as
  * recordings leave it.

@@ -31,6 +31,22 @@ const kde = (...text: readonly string[]) => ({
   text: lines('[Proxy Settings]', ...text),
 });
 
+/** Gives the environment of somebody with these settings, and the folder that holds them. */
+function computerWith({ env, file = 'none', text = '' }: { env: NodeJS.ProcessEnv; file?: string; text?: string }) {
+  const folder = mkdtempSync(join(tmpdir(), 'proxies-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  mkdirSync(join(folder, 'glib-2.0/settings'), { recursive: true });
+  writeFileSync(join(folder, file), text);
+  const own = { XDG_CONFIG_HOME: folder, GSETTINGS_BACKEND: 'keyfile', XDG_CURRENT_DESKTOP: '', ...env };
+  return { folder, computer: { ...process.env, ...own } };
+}
+
+test('a proxy for http alone is asked for nothing else', async () => {
+  const proxy = gnome(`mode='manual'`, '[system/proxy/http]', `host='proxy.example'`, 'port=8080');
+  const { switches } = await pastProxies(CONSOLE, computerWith(proxy).computer);
+  expect(switches).toContain('--proxy-server=http=proxy.example:8080');
+});
+
 test.each([
   ['the environment', (proxy: string) => ({ env: { http_proxy: `http://${proxy}`, no_proxy: 'printer.example' } })],
   [
@@ -44,8 +60,6 @@ test.each([
   ['KDE', (proxy: string) => kde('ProxyType=1', `httpProxy=http://${proxy.replace(':', ' ')}`)],
   ['KDE, by a script', (_: string, script: string) => kde('ProxyType=2', `Proxy Config Script=http://${script}/`)],
 ])('past the proxy of %s the browser reaches the console, and the internet through it', async (_, settingsFor) => {
-  const folder = mkdtempSync(join(tmpdir(), 'proxies-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
   const here = await open((_request, reply) => {
     reply.setHeader('content-type', 'text/html');
     reply.end('<title>console</title><img src="http://internet.example/">');
@@ -59,15 +73,7 @@ test.each([
     reply.end(`function FindProxyForURL(url, host) { return "PROXY ${proxy}"; }`),
   );
 
-  const {
-    env,
-    file = 'none',
-    text = '',
-  }: { env: NodeJS.ProcessEnv; file?: string; text?: string } = settingsFor(proxy, script);
-  mkdirSync(join(folder, 'glib-2.0/settings'), { recursive: true });
-  writeFileSync(join(folder, file), text);
-  const own = { XDG_CONFIG_HOME: folder, GSETTINGS_BACKEND: 'keyfile', XDG_CURRENT_DESKTOP: '', ...env };
-  const computer = { ...process.env, ...own };
+  const { folder, computer } = computerWith(settingsFor(proxy, script));
   const found = await pastProxies(CONSOLE, computer);
   const browser = spawn(
     findChromium() ?? '',

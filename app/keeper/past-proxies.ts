@@ -58,7 +58,7 @@ function ofGnome(text: string): DesktopProxies {
     return name && port !== '0' ? `${name}:${port}` : undefined;
   };
   const except = [...settingOf(' ignore-hosts').matchAll(/'([^']+)'/g)].map(([, name = '']) => name);
-  return { http: at('http'), https: at('https') ?? at('http'), socks: at('socks'), except };
+  return { http: at('http'), https: at('https'), socks: at('socks'), except };
 }
 
 /** Lines such as `httpProxy=http://proxy.example 8080`. */

@@ -10,6 +10,8 @@ export type ChromiumStart = {
   readonly isRoot: boolean;
   /** There is an X display, if only for programs that know no other. */
   readonly hasX11: boolean;
+  /** Somebody is signed in by a cookie that the desktop's keyring holds. */
+  readonly needsKeyring: boolean;
 };
 
 /** Stands there, in the console's own black, until the host loads the first page. */
@@ -21,6 +23,9 @@ export const chromiumEnvironment = { GTK_THEME: 'Adwaita:dark' } as const;
 /** The name under which a task bar gathers our windows, apart from those of the person's own browser. */
 const WINDOW_CLASS = '--class=Corvellan';
 
+/** After an automatic login the keyring asks for its password, and nothing opens until somebody has answered. */
+const withoutKeyring = '--password-store=basic';
+
 /** The browser offers nothing of its own, and calls nobody. */
 const quiet = [
   '--no-first-run',
@@ -29,14 +34,13 @@ const quiet = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  // After an automatic login the keyring asks for its password, and nothing opens until somebody has answered.
-  '--password-store=basic',
+  withoutKeyring,
   '--disable-features=Translate',
 ];
 
 /** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
 export function chromiumSwitches(start: ChromiumStart): string[] {
-  const { profileFolder, origin, port, certificateFingerprint, isRoot, hasX11 } = start;
+  const { profileFolder, origin, port, certificateFingerprint, isRoot, hasX11, needsKeyring } = start;
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
@@ -64,7 +68,7 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--allow-loopback-in-peer-connection',
     // A swipe over the console would leave its page.
     '--overscroll-history-navigation=0',
-    ...quiet,
+    ...quiet.filter((one) => !(needsKeyring && one === withoutKeyring)),
     // Under Wayland no program may say where its windows stand.
     ...(hasX11 ? ['--ozone-platform=x11'] : []),
     ...(isRoot ? ['--no-sandbox'] : []),

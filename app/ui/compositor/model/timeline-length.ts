@@ -14,11 +14,11 @@ export function runTime(layer: NewLayer): number {
   return layer.kind === 'countdown' && mode === 'countdown' ? durationMs / 1000 : 0;
 }
 
-/** The background that ends last; of two, the one that was there first. */
+/** The background that ends last; of two, the one that was there first. A hidden one only where no other is. */
 const lastGround = ({ layers }: CompositorState): CompositeLayer | undefined =>
   layers
-    .filter(({ kind, enabled }) => kind === 'background' && enabled)
-    .toSorted((a, b) => endOf(b) - endOf(a) || a.start - b.start)[0];
+    .filter(({ kind }) => kind === 'background')
+    .toSorted((a, b) => Number(b.enabled) - Number(a.enabled) || endOf(b) - endOf(a) || a.start - b.start)[0];
 
 /**
  * Another length of the timeline. What spans all of it goes on doing so, and the last background goes on to the end of a

@@ -152,11 +152,18 @@ test.each([
   },
 );
 
-test('in the first composition, whose background ends early, a countdown of five minutes has it to its end', () => {
-  const { shell } = openTestShell();
-  shell.run(resizeTimeline, 300);
-  expect(shell.state.compositor.layers.map(({ duration }) => duration)).toEqual([300, 30, 12]);
-});
+test.each([
+  ['early', true],
+  ['early and is hidden', false],
+])(
+  'in the first composition, whose background ends %s, a countdown of five minutes has it to its end',
+  (_, enabled) => {
+    const { shell } = openTestShell();
+    shell.run(updateCompositeLayer, 'comp-bg', { enabled });
+    shell.run(resizeTimeline, 300);
+    expect(shell.state.compositor.layers.map(({ duration }) => duration)).toEqual([300, 30, 12]);
+  },
+);
 
 test.each([
   ['lies over the other', [0, 10], [0, 20], [10, 300]],

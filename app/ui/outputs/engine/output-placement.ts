@@ -91,28 +91,28 @@ export class OutputPlacement {
     const known = this.#places.all.flatMap(([, { displayId, without = [] }]) => [displayId, ...without]);
     const newIds = newIdsOf(known, this.#settledOn, displays);
     this.#settledOn = displays;
+    const atHome: (readonly [string, FoundDisplay])[] = [];
     const renamed = (id: string) => newIds.get(id) ?? id;
     for (const [key, before] of this.#places.all) {
       const place = before.without ? { ...before, without: before.without.map(renamed) } : before;
       this.#places.set(key, place);
       const home = homeOf({ ...place, displayId: renamed(place.displayId) }, displays, this.#chosenFor(key));
-      if (home && !(await this.#standsOn(home, key, place)) && (await this.put(key, home, place.fullscreen))) {
+      if (home && this.isOn(key, home)) atHome.push([key, home]);
+      else if (home && (await this.put(key, home, place.fullscreen))) {
         this.#shell.say(`${this.#nameOf(key)} sent to ${home.label}`);
       }
       const standing = home ? undefined : await this.#standing(key);
       if (standing) await this.#setAside(key, place, standing);
     }
+    // Asking costs a busy computer a tenth of a second: those that had to move don't wait for it with a dark projector.
+    for (const [key, home] of atHome) await this.#holdOn(home, key);
   }
 
-  /**
-   * A desktop whose scale was changed puts windows elsewhere, though their displays are as before. Only who is said to be
-   * there is asked: that costs a busy computer a tenth of a second, which others would spend with nothing on the projector.
-   */
-  async #standsOn(home: FoundDisplay, key: string, { fullscreen }: OutputPlace): Promise<boolean> {
-    if (!this.isOn(key, home)) return false;
-    // A window stands where the operator has dragged it.
-    const standing = fullscreen && !home.isDesk ? await this.#standing(key) : undefined;
-    return !standing || isSamePlace(placeAt(standing, this.#displays).displayId, home.id);
+  /** A desktop whose scale was changed puts windows elsewhere, though their displays are as before. */
+  async #holdOn(home: FoundDisplay, key: string): Promise<void> {
+    if (home.isDesk || !this.#places.get(key)?.fullscreen) return;
+    // A window stands where the operator has dragged it. One that fills its display already isn't touched by a move there.
+    if ((await this.#standing(key))?.fullscreen) await this.put(key, home, true);
   }
 
   async #setAside(key: string, place: OutputPlace, { fullscreen }: Standing): Promise<void> {

@@ -5,14 +5,17 @@ import { starterCompositeLayers } from '../model/starter.ts';
 import { defaultTimer } from '../model/timer.ts';
 import { watchClock } from './watch-clock.ts';
 
+const HOUR = 3_600_000;
+
 test.each([
-  ['is set back by an hour: a title and a countdown go on where they stand', 3_600_000, 60_000, 0],
-  ['is set ahead by an hour and back: they go on where they stand', 3_600_000, 60_000, 3_600_000],
-  ['was set back while the program was closed: they begin now', 0, 0, 0],
-])('the clock %s', (_, by, runsFor, ahead) => {
+  ['is set back by an hour: a title and a countdown go on where they stand', -60_000, [-HOUR], 60_000],
+  ['is set ahead by an hour and back: they go on where they stand', -60_000, [HOUR, -HOUR], 60_000],
+  ['is set back after the computer slept: what began since goes on', HOUR - 60_000, [HOUR, -30_000], 60_000],
+  ['was set back while the program was closed: they begin now', HOUR, [0], 0],
+])('the clock %s', (_, start, leaps, runsFor) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const startedAt = Date.now() + (by === 0 ? 3_600_000 : -runsFor);
+  const startedAt = Date.now() + start;
   const { shell, clock } = openTestShell((state) => {
     const layers = [{ ...starterCompositeLayers[2], timer: { ...defaultTimer(), startedAt } }];
     const transport = { playing: true, position: 0, startedAt };
@@ -20,7 +23,7 @@ test.each([
     return { ...state, program: { ...state.program, liveCue: { ...state.program.liveCue, composition } } };
   });
   onTestFinished(watchClock(shell));
-  for (const leap of [ahead, -by]) {
+  for (const leap of leaps) {
     vi.setSystemTime(Date.now() + leap);
     clock.now = Date.now() + 250;
     vi.advanceTimersByTime(250);

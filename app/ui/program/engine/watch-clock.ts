@@ -1,5 +1,5 @@
 import type { Shell } from '../../shell/shell.ts';
-import { followClockBack, latestStart } from '../operations/follow-clock.ts';
+import { followClockBack, type Leap, latestStart } from '../operations/follow-clock.ts';
 
 const LOOK_MS = 250;
 /** Less is no setting of the clock, but two readings of it. */
@@ -11,14 +11,16 @@ export function watchClock(shell: Shell): () => void {
   // follows one.
   const lead = (): number => Date.now() - performance.now();
   let before = lead();
-  let ahead = 0;
+  let leap: Leap | undefined;
   const timer = setInterval(() => {
     const now = lead();
     const by = before - now;
     before = now;
-    if (by > LEAST_MS) shell.run(followClockBack, by, Math.min(by, ahead));
-    else if (latestStart(shell.state) > Date.now() + LEAST_MS) shell.run(followClockBack, 0);
-    if (Math.abs(by) > LEAST_MS) ahead = Math.max(0, ahead - by);
+    if (by > LEAST_MS) {
+      shell.run(followClockBack, by, leap);
+      leap &&= { ...leap, by: Math.max(0, leap.by - by) };
+    } else if (latestStart(shell.state) > Date.now() + LEAST_MS) shell.run(followClockBack, 0);
+    if (by < -LEAST_MS) leap = { from: Date.now() + by, by: -by };
   }, LOOK_MS);
   return () => clearInterval(timer);
 }

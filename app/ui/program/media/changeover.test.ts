@@ -80,7 +80,9 @@ test('a drawing that is refused keeps no TAKE waiting, and its card at the desk 
   const next = composed([logo, sample('animated-title', { content: 'Go in peace' })]);
   const shownBy = (changeover: Changeover) => {
     changeover.at(defaultProgramState, Date.now());
-    return JSON.stringify(changeover.at(next, Date.now()).picture);
+    const { picture, isWaiting } = changeover.at(next, Date.now());
+    expect(isWaiting).toBe(false);
+    return JSON.stringify(picture);
   };
   const [hall, desk] = [shownBy(new Changeover('projector')), shownBy(new Changeover('program', true))];
   expect([hall, desk].map((shown) => shown.includes('Go in peace'))).toEqual([true, true]);

@@ -147,8 +147,7 @@ export class Changeover {
     const now = performance.now();
     const shown = this.#shown?.picture ?? [];
     const seen = new Set(this.#needsOf(this.#under ? aboveGround(shown) : shown).map(({ name }) => name));
-    const isAwaited = (name: string): boolean => !seen.has(name) && !imageCache.refused.get().includes(name);
-    const since = (name: string): number => (isAwaited(name) ? (this.#lacking.get(name) ?? now) : -Infinity);
+    const since = (name: string): number => (seen.has(name) ? -Infinity : (this.#lacking.get(name) ?? now));
     const lacking = this.#needsOf(picture).filter(({ isThere }) => !isThere);
     this.#lacking = new Map(lacking.map(({ name }) => [name, since(name)]));
     const mayWait = (needs: readonly Need[]): boolean =>
@@ -196,7 +195,11 @@ function overGroundOf(last: Picture, parts: Picture): Picture {
   return [...groundOf(last).filter((part) => part.kind !== 'layer' || !ids.has(part.id)), ...parts];
 }
 
-const imageNeed = (address: string): Need => ({ name: address, isThere: imageCache.find(address) !== undefined });
+/** One that is refused never comes: neither the next picture nor the end of the last one's ground waits for it. */
+const imageNeed = (address: string): Need => ({
+  name: address,
+  isThere: imageCache.find(address) !== undefined || imageCache.refused.get().includes(address),
+});
 
 /** A film and a pattern belong to their cue; a camera is the same in all of them, unless its background is removed. */
 function contentOf({ source, treatment }: Live, { cue }: ProgramState): readonly unknown[] {

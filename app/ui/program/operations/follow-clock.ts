@@ -18,15 +18,18 @@ export function latestStart({ program }: State): number {
   return Math.max(...running.map((one) => one?.startedAt ?? 0));
 }
 
+/** The clock was set ahead, or stood still for the program while the computer slept. Nothing that ran followed it. */
+export type Leap = { readonly from: number; readonly by: number };
+
 /**
  * The computer's clock was set back by so many milliseconds: what runs goes on where it stands. Whatever else would begin
- * in the future begins now, or the audience would wait for it as long. `ahead`: so much of it takes back a leap ahead, of
- * which what had begun before never heard.
+ * in the future begins now, or the audience would wait for it as long. For what had begun before the last leap ahead, the
+ * clock comes back to where it was.
  */
-export const followClockBack: Operation<[by: number, ahead?: number]> = (state, { now }, by, ahead = 0) => {
+export const followClockBack: Operation<[by: number, leap?: Leap]> = (state, { now }, by, leap) => {
   const goingOn = <Run extends Running>(run: Run): Run => {
     if (run.startedAt === null) return run;
-    const late = run.startedAt > now ? by : by - ahead;
+    const late = leap && run.startedAt <= leap.from ? Math.max(0, by - leap.by) : by;
     return { ...run, startedAt: Math.max(0, Math.min(now, run.startedAt - late)) };
   };
   const inLayer = (layer: CompositeLayer): CompositeLayer => ({
