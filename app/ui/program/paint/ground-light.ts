@@ -21,7 +21,8 @@ const [GLIDE_MS, STEPS] = [1600, 32];
 
 type Part = Picture[number];
 
-type Written = readonly [part: string, words: readonly StandingWords[]];
+/** The words of a part, and what lies below them in front of the ground. */
+type Written = readonly [standing: string, words: readonly StandingWords[], banners: Picture];
 
 /** A picture up to what words stand on, and what comes after that. */
 type Standing = { readonly ground: Picture; readonly before: Picture; readonly hasWords: boolean };
@@ -47,7 +48,7 @@ export class GroundLight {
   /** What the last looks asked for, and when the next one is due. */
   #looks: readonly number[] = [];
   #nextLook = 0;
-  /** The luminances behind the words of each part. */
+  /** The luminances behind the words of each part, as it stands. */
   #grounds: ReadonlyMap<string, readonly number[]> = new Map();
   #shown: Picture = [];
 
@@ -76,9 +77,14 @@ export class GroundLight {
   /** Other words, or another ground, are looked at anew. */
   #follow({ ground, before }: Standing, now: number): void {
     const written = before.filter(needsGround);
+    const standing = written.map((part) => standingKey(part, before));
     // What a film covers may go unnoticed, as the last ground does once the new one is sure to be there.
     const inSight = ground.slice(Math.max(0, ground.findLastIndex(coversAll)));
-    const [standsOn, drawnAs, says] = [inSight.map(groundKey), inSight.flatMap(paramsIn), written.map(wordsKey)];
+    const [standsOn, drawnAs, says] = [
+      inSight.map(groundKey),
+      inSight.flatMap(paramsIn),
+      [...written.map(wordsKey), ...standing],
+    ];
     const isSameGround = sameContent(standsOn, this.#standsOn);
     const isSameDrawing = isSameGround && sameContent(drawnAs, this.#drawnAs);
     if (isSameDrawing && sameContent(says, this.#says)) return;
@@ -86,14 +92,14 @@ export class GroundLight {
     if (!isSameDrawing) [this.#looks, this.#grounds] = [[], new Map()];
     [this.#standsOn, this.#drawnAs, this.#says, this.#words] = [standsOn, drawnAs, says, undefined];
     // The next page on the same ground needs nothing at once: a TAKE doesn't wait for a look.
-    const canWait = this.#isSeen && written.every((part) => !isSameDrawing || this.#grounds.has(partKey(part)));
+    const canWait = this.#isSeen && standing.every((key) => !isSameDrawing || this.#grounds.has(key));
     this.#nextLook = canWait ? now + SHORT_REST_MS : 0;
   }
 
   #look({ ground, before }: Standing, now: number): void {
     const wasSeen = this.#isSeen;
     const live = ground.flatMap(liveIds).map(this.#findPicture);
-    this.#isSeen = live.every((picture) => picture && hasPicture(picture));
+    this.#isSeen = live.every(isThere);
     // To draw a film itself takes long. A copy of its frame is there the next time.
     this.#isCopying = !this.#isCopying && live.some((picture) => isFilm(picture) && isFilm(quickToDraw(picture)));
     this.#nextLook = now + (this.#isSeen && !this.#isCopying ? REST_MS : SHORT_REST_MS);
@@ -101,8 +107,7 @@ export class GroundLight {
 
     const isNew = this.#looks.length === 0;
     // Words are measured once, however long they stand.
-    const parts =
-      this.#words ?? before.filter(needsGround).map((part): Written => [partKey(part), standingWords(part)]);
+    const parts = this.#words ?? before.filter(needsGround).map((part) => writtenIn(part, before));
     this.#words = parts;
     const seen = seeGround(this.#painter, ground);
     const asked = parts.flatMap(([, words]) => words.map((some) => lightFor(some, lightsBehind(some, seen))));
@@ -110,9 +115,12 @@ export class GroundLight {
     const least = Math.min(...this.#looks);
     if (isNew || Math.abs(least - this.#wanted) >= LEAST_CHANGE) this.#wanted = least;
     // Once for each ground: colours that changed with a film would flicker.
-    for (const [key, words] of parts) {
-      if (this.#grounds.has(key)) continue;
-      const grounds = words.map((some) => groundOf(some, lightsBehind(some, seen), least));
+    for (const [key, words, banners] of parts) {
+      if (this.#grounds.has(key) || !banners.flatMap(liveIds).map(this.#findPicture).every(isThere)) continue;
+      // Only the ground gives up light, and no banner in front of it.
+      const [behind, share] =
+        banners.length === 0 ? [seen, least] : [seeGround(this.#painter, [...ground, veil(1 - least), ...banners]), 1];
+      const grounds = words.map((some) => groundOf(some, lightsBehind(some, behind), share));
       this.#grounds = new Map([...this.#grounds, [key, grounds]]);
     }
     if (!wasSeen) this.#light = this.#wanted;
@@ -128,7 +136,9 @@ export class GroundLight {
 
   #lit({ ground, before }: Standing): Picture {
     const dark = (Math.round(((1 - this.#light) * STEPS) / (1 - LEAST_LIGHT)) / STEPS) * (1 - LEAST_LIGHT);
-    const words = before.map((part) => onGround(part, this.#grounds.get(partKey(part))));
+    const words = before.map((part) =>
+      needsGround(part) ? onGround(part, this.#grounds.get(standingKey(part, before))) : part,
+    );
     return dark === 0 || ground.length === 0 ? [...ground, ...words] : [...ground, veil(dark), ...words];
   }
 }
@@ -140,12 +150,28 @@ function standingIn(picture: Picture): Standing {
   return { ground: picture.slice(0, end), before: picture.slice(end), hasWords: first >= 0 };
 }
 
+/** Other words may stand between it and the ground. */
+const isBanner = (part: Part): boolean => part.kind === 'layer' && !part.isAway && isGround(part) && !needsGround(part);
+
+const bannersBelow = (part: Part, before: Picture): Picture => before.slice(0, before.indexOf(part)).filter(isBanner);
+
+const writtenIn = (part: Part, before: Picture): Written => [
+  standingKey(part, before),
+  standingWords(part),
+  bannersBelow(part, before),
+];
+
+const isThere = (picture: LivePicture | undefined): boolean => picture !== undefined && hasPicture(picture);
+
 const isFilm = (picture: LivePicture | undefined): boolean => picture instanceof HTMLVideoElement;
 
 const liveIds = (part: Part): readonly string[] =>
   part.kind === 'layer' ? part.parts.flatMap(({ content }) => (content.kind === 'live' ? content.layerId : [])) : [];
 
 const partKey = (part: Part): string => (part.kind === 'layer' ? part.id : part.kind);
+
+const standingKey = (part: Part, before: Picture): string =>
+  JSON.stringify([partKey(part), ...bannersBelow(part, before).map(groundKey)]);
 
 function groundKey(part: Part): unknown {
   if (part.kind !== 'layer') return part;
@@ -190,7 +216,7 @@ function wordsKey(part: Part): unknown {
 function onGround(part: Part, [ground, behindHeading = ground]: readonly number[] = []): Part {
   if (ground === undefined || behindHeading === undefined) return part;
   if (part.kind === 'text') return { ...part, headingColor: readableOn(behindHeading, part.headingColor) };
-  if (part.kind !== 'layer' || !needsGround(part)) return part;
+  if (part.kind !== 'layer') return part;
   return { ...part, parts: part.parts.map((one) => ({ ...one, content: writtenOn(ground, one.content) })) };
 }
 
