@@ -111,3 +111,14 @@ test('once the banner below it has gone, a black title is painted light', () => 
   expect(paintedRed(light, [...below, title])).toBeGreaterThan(100);
   expect(paintedRed(light, [...below, banner, title])).toBeLessThan(25);
 });
+
+test('a black title is painted light soon after its ground was made dark', () => {
+  let now = 100_000;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const light = new GroundLight(() => undefined);
+  const [below, title] = [solid('#f8fbff'), written('#05070b')];
+  expect(paintedRed(light, [below, title])).toBeLessThan(25);
+  now += 2000;
+  expect(paintedRed(light, [{ ...below, color: '#05070b' }, title])).toBeGreaterThan(100);
+});

@@ -21,8 +21,8 @@ const [GLIDE_MS, STEPS] = [1600, 32];
 
 type Part = Picture[number];
 
-/** The words of a part, and what lies below them in front of the ground. */
-type Written = readonly [standing: string, words: readonly StandingWords[], banners: Picture];
+/** The luminances behind the words of a part, and what they were read from. */
+type Behind = { readonly below: readonly unknown[]; readonly grounds: readonly number[] };
 
 /** A picture up to what words stand on, and what comes after that. */
 type Standing = { readonly ground: Picture; readonly before: Picture; readonly hasWords: boolean };
@@ -38,7 +38,7 @@ export class GroundLight {
   #light = 1;
   #wanted = 1;
   #movedAt = 0;
-  #words: readonly Written[] | undefined;
+  #words: readonly (readonly StandingWords[])[] | undefined;
   #standsOn: readonly unknown[] = [];
   #drawnAs: readonly unknown[] = [];
   #says: readonly unknown[] = [];
@@ -48,8 +48,7 @@ export class GroundLight {
   /** What the last looks asked for, and when the next one is due. */
   #looks: readonly number[] = [];
   #nextLook = 0;
-  /** The luminances behind the words of each part, as it stands. */
-  #grounds: ReadonlyMap<string, readonly number[]> = new Map();
+  #grounds: ReadonlyMap<string, Behind> = new Map();
   #shown: Picture = [];
 
   constructor(findPicture: FindPicture) {
@@ -107,21 +106,26 @@ export class GroundLight {
 
     const isNew = this.#looks.length === 0;
     // Words are measured once, however long they stand.
-    const parts = this.#words ?? before.filter(needsGround).map((part) => writtenIn(part, before));
-    this.#words = parts;
+    const written = before.filter(needsGround);
+    const words = this.#words ?? written.map(standingWords);
+    this.#words = words;
     const seen = seeGround(this.#painter, ground);
-    const asked = parts.flatMap(([, words]) => words.map((some) => lightFor(some, lightsBehind(some, seen))));
+    const asked = words.flat().map((some) => lightFor(some, lightsBehind(some, seen)));
     this.#looks = [...this.#looks, Math.min(1, ...asked)].slice(-LOOKS);
     const least = Math.min(...this.#looks);
     if (isNew || Math.abs(least - this.#wanted) >= LEAST_CHANGE) this.#wanted = least;
-    // Once for each ground: colours that changed with a film would flicker.
-    for (const [key, words, banners] of parts) {
-      if (this.#grounds.has(key) || !banners.flatMap(liveIds).map(this.#findPicture).every(isThere)) continue;
+    for (const [index, part] of written.entries()) {
+      const key = standingKey(part, before);
+      const banners = bannersBelow(part, before);
+      const below = [...banners.map(groundKey), ...[...ground, ...banners].flatMap(paintedIn)];
+      // Once for each ground, until somebody paints it otherwise: colours that changed with a film would flicker.
+      const isKnown = sameContent(this.#grounds.get(key)?.below, below);
+      if (isKnown || !banners.flatMap(liveIds).map(this.#findPicture).every(isThere)) continue;
       // Only the ground gives up light, and no banner in front of it.
       const [behind, share] =
         banners.length === 0 ? [seen, least] : [seeGround(this.#painter, [...ground, veil(1 - least), ...banners]), 1];
-      const grounds = words.map((some) => groundOf(some, lightsBehind(some, behind), share));
-      this.#grounds = new Map([...this.#grounds, [key, grounds]]);
+      const grounds = (words[index] ?? []).map((some) => groundOf(some, lightsBehind(some, behind), share));
+      this.#grounds = new Map([...this.#grounds, [key, { below, grounds }]]);
     }
     if (!wasSeen) this.#light = this.#wanted;
     if (!this.#isSeen) [this.#looks, this.#grounds] = [[], new Map()];
@@ -137,7 +141,7 @@ export class GroundLight {
   #lit({ ground, before }: Standing): Picture {
     const dark = (Math.round(((1 - this.#light) * STEPS) / (1 - LEAST_LIGHT)) / STEPS) * (1 - LEAST_LIGHT);
     const words = before.map((part) =>
-      needsGround(part) ? onGround(part, this.#grounds.get(standingKey(part, before))) : part,
+      needsGround(part) ? onGround(part, this.#grounds.get(standingKey(part, before))?.grounds) : part,
     );
     return dark === 0 || ground.length === 0 ? [...ground, ...words] : [...ground, veil(dark), ...words];
   }
@@ -155,12 +159,6 @@ const isBanner = (part: Part): boolean => part.kind === 'layer' && !part.isAway 
 
 const bannersBelow = (part: Part, before: Picture): Picture => before.slice(0, before.indexOf(part)).filter(isBanner);
 
-const writtenIn = (part: Part, before: Picture): Written => [
-  standingKey(part, before),
-  standingWords(part),
-  bannersBelow(part, before),
-];
-
 const isThere = (picture: LivePicture | undefined): boolean => picture !== undefined && hasPicture(picture);
 
 const isFilm = (picture: LivePicture | undefined): boolean => picture instanceof HTMLVideoElement;
@@ -171,7 +169,7 @@ const liveIds = (part: Part): readonly string[] =>
 const partKey = (part: Part): string => (part.kind === 'layer' ? part.id : part.kind);
 
 const standingKey = (part: Part, before: Picture): string =>
-  JSON.stringify([partKey(part), ...bannersBelow(part, before).map(groundKey)]);
+  [part, ...bannersBelow(part, before)].map(partKey).join(' on ');
 
 function groundKey(part: Part): unknown {
   if (part.kind !== 'layer') return part;
@@ -201,6 +199,11 @@ const paramsIn = (part: Part): readonly unknown[] =>
     ? part.parts.flatMap(({ content }) =>
         content.kind === 'live' && content.source.type === 'shader' ? content.source.params : [],
       )
+    : [];
+
+const paintedIn = (part: Part): readonly unknown[] =>
+  part.kind === 'layer' && isGround(part)
+    ? part.parts.flatMap(({ key, content }) => (key === 'picture' && content.kind === 'painted' ? content.look : []))
     : [];
 
 /** A clock says something else each second, in the same place. */
