@@ -114,4 +114,20 @@ test('an output that the desktop has put over the console goes back when the dis
   await arrangeScreens(screens.viewerSocket, [smaller, ...screens.screens.slice(1)]);
   await shows(PROJECTOR, words);
   await onDesk();
+  await plugIn(3);
+  await shows(PROJECTOR, words);
+});
+
+test('a projector that is the system’s main display is filled, while the console stands on another', async () => {
+  const { x, y } = screens.place(STAGE);
+  await screens.operate('search', '--onlyvisible', '--name', 'Corvellan', 'windowmove', String(x + 40), String(y + 40));
+  await expect.poll(() => desktop.console.evaluate('screenX')).toBeGreaterThanOrEqual(x);
+  await desktop.sendProgram();
+  await desktop.console.unfold('Program Output Display 3');
+  await desktop.console.press('Display 1 1600 x 1000 / Output');
+  await expect.poll(() => desktop.projector.evaluate('outerWidth')).toBe(1600);
+  await screens.operate('search', '--onlyvisible', '--name', words, 'windowactivate', '--sync', 'key', 'Escape');
+  await desktop.console.press('Display 2 1024 x 768 / Console');
+  await expect.poll(() => desktop.projector.evaluate('screenX')).toBeGreaterThanOrEqual(x);
+  expect(await desktop.projector.evaluate('outerHeight')).toBeLessThan(768);
 });

@@ -93,6 +93,11 @@ export class PtzCameras {
     return { url: await streamAddress(session.client, session.controls.profiles, hostname), auth: session.auth };
   }
 
+  /** By which the camera is connected. */
+  loginOf(id: string): Login | undefined {
+    return this.#sessions.get(id)?.auth;
+  }
+
   async endHolds(): Promise<void> {
     const held = [...this.#sessions.values()].filter(({ isHeld }) => isHeld);
     await Promise.all(held.map((session) => session.stop()));

@@ -9,7 +9,7 @@ const [desk, projector] = [{}, {}];
 
 function open(port: number, { ffmpeg = 'ffmpeg', isIntact = true } = {}) {
   const source = { url: `rtsp://127.0.0.1:${port}/small`, auth: cameraLogin };
-  const cameras = { videoSource: async () => source, onVideoDisconnect(_id: string) {} };
+  const cameras = { videoSource: async () => source, loginOf: () => source.auth, onVideoDisconnect(_id: string) {} };
   const video = new PtzVideo({ cameras, ffmpeg, verify: async () => isIntact });
   onTestFinished(() => video.close());
   const lend = async (window: object, camera = id) => (await video.handle(window, { op: 'open', id: camera })).lease;
@@ -17,10 +17,10 @@ function open(port: number, { ffmpeg = 'ffmpeg', isIntact = true } = {}) {
   return { video, source, cameras, lend, frame };
 }
 
-test('a refused video login is not tried again until the camera is connected anew', async () => {
+test('a refused video login is not tried again until the camera is connected anew, which interrupts no picture', async () => {
   const server = await openRtspServer();
   onTestFinished(server.close);
-  const { video, source, cameras, lend, frame } = open(server.port);
+  const { video, source, lend, frame } = open(server.port);
   source.auth = { ...cameraLogin, password: 'wrong' };
   const refused = await lend(desk);
   await expect.poll(() => frame(desk, refused).catch(String)).toContain('Camera rejected its video login.');
@@ -32,6 +32,19 @@ test('a refused video login is not tried again until the camera is connected ane
   const lease = await lend(desk);
   await expect.poll(async () => (await frame(desk, lease)).frame).toBeInstanceOf(Buffer);
   await expect(frame(projector, lease)).rejects.toThrow('Camera connection ended.');
+  video.reset(id);
+  expect((await frame(desk, lease)).frame).toBeInstanceOf(Buffer);
+
+  source.auth = { ...cameraLogin, password: 'new' };
+  video.reset(id);
+  await expect(frame(desk, lease)).rejects.toThrow('Camera connection ended.');
+});
+
+test('the picture of a camera that was disconnected ends', async () => {
+  const server = await openRtspServer();
+  onTestFinished(server.close);
+  const { cameras, lend, frame } = open(server.port);
+  const lease = await lend(desk);
   cameras.onVideoDisconnect(id);
   await expect(frame(desk, lease)).rejects.toThrow('Camera connection ended.');
 });

@@ -8,7 +8,7 @@ import type { PtzCameras } from './ptz-cameras.ts';
 import { PtzVideoReader } from './video-reader.ts';
 
 type Options = Ffmpeg & {
-  readonly cameras: Pick<PtzCameras, 'videoSource' | 'onVideoDisconnect'>;
+  readonly cameras: Pick<PtzCameras, 'videoSource' | 'loginOf' | 'onVideoDisconnect'>;
   /** The self-check: no camera is opened. */
   readonly audit?: boolean;
 };
@@ -56,10 +56,10 @@ export class PtzVideo {
     for (const [token, lease] of this.#leases) if (lease.owner === owner) this.#release(token);
   }
 
-  /** The camera was connected anew, perhaps with another login. */
+  /** The camera was connected anew, perhaps with another login. A picture that is fine stays on Program. */
   reset(id: string): void {
     this.#blocked.delete(id);
-    this.#stop(id);
+    if (!this.#feeds.get(id)?.reader.isFineWith(this.#options.cameras.loginOf(id))) this.#stop(id);
   }
 
   close(): void {

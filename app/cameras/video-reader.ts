@@ -1,5 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { sameContent } from '../shared/keep.ts';
 import { Refusal } from '../shared/refusal.ts';
+import type { Login } from './address.ts';
 import { JpegCutter } from './jpeg-cutter.ts';
 import type { VideoSource } from './ptz-cameras.ts';
 import { createTunnel, type RtspTunnel } from './rtsp/tunnel.ts';
@@ -7,6 +9,8 @@ import { VIDEO_STOPPED } from './stream-address.ts';
 
 const WATCH_MS = 3000;
 const SILENCE_MS = 15_000;
+/** A picture that is fine moves on within this. */
+const FRESH_MS = 2000;
 
 const ffmpegArguments = [
   '-hide_banner -loglevel error -nostdin',
@@ -37,6 +41,7 @@ export class PtzVideoReader {
   readonly #onFailure: (problem: Error) => void;
   readonly #cutter = new JpegCutter();
   #lastFrame = performance.now();
+  #auth: Login | undefined;
   #tunnel: RtspTunnel | undefined;
   #child: ChildProcess | undefined;
   #watch: NodeJS.Timeout | undefined;
@@ -46,6 +51,7 @@ export class PtzVideoReader {
   }
 
   async start(ffmpeg: string, source: VideoSource): Promise<void> {
+    this.#auth = source.auth;
     this.#tunnel = await createTunnel({ ...source, onFailure: (problem) => this.#fail(problem) });
     // Its complaints would quote the login.
     const child = spawn(ffmpeg, ffmpegArguments, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
@@ -58,6 +64,12 @@ export class PtzVideoReader {
       if (performance.now() - this.#lastFrame <= SILENCE_MS) return;
       this.#fail(new Refusal('Camera stopped sending video. Check its network connection.'));
     }, WATCH_MS);
+  }
+
+  /** Whether its picture is fine, and comes by this login. */
+  isFineWith(auth: Login | undefined): boolean {
+    const isMoving = this.sequence > 0 && performance.now() - this.#lastFrame < FRESH_MS;
+    return !this.error && isMoving && sameContent(auth, this.#auth);
   }
 
   close(): void {

@@ -5,6 +5,9 @@ import type { Operation } from './operation.ts';
 
 type UndoFields = { readonly [S in keyof State]?: readonly (keyof State[S])[] };
 
+/** Where somebody stands, and the page there: to turn one isn't to go elsewhere. */
+export type Place<T = UndoRecord> = { readonly at: T; readonly page: T };
+
 /** What a workspace edits, and so takes back: fields of the state, slice by slice. */
 export type UndoRow = {
   readonly workspace: WorkspaceId;
@@ -15,7 +18,7 @@ export type UndoRow = {
    * Where somebody stands in it. To go elsewhere is no step; but what a step moved goes back with it, unless somebody has
    * gone on since.
    */
-  readonly places?: UndoFields;
+  readonly places?: Place<UndoFields>;
   /** Other workspaces edit these fields too: what they change stays, and ends only the steps that had changed the same. */
   readonly isShared?: true;
   /** Puts into the state what was changed a moment ago, for undo to find. Nothing where all is there. */

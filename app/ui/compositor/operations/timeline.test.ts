@@ -13,6 +13,7 @@ import { nudgePlayhead, togglePlayback } from './playhead.ts';
 import {
   duplicateLayerOnTimeline,
   moveLayerToPlayhead,
+  placeClip,
   placeClipEdge,
   recordMediaDuration,
   resizeTimeline,
@@ -129,6 +130,15 @@ test.each([
   const { shell, layers } = open(0);
   shell.run(placeClipEdge, 'film', side, time);
   expect(layers()[0]).toEqual({ ...film, start, duration });
+});
+
+test('a clip that stands out and is dragged to and fro leaves the others as long as they were', () => {
+  const ground: CompositeLayer = { ...layerOfKind('background', 'ground'), start: 0, duration: 40 };
+  const clip = { ...film, start: 30, duration: 30 };
+  const { shell, layers } = open(0, {}, { length: 40, layers: [ground, clip] });
+  for (const start of [10, 30]) shell.run(placeClip, 'film', start, 60);
+  for (const time of [45, 60]) shell.run(placeClipEdge, 'film', 'end', time, 60);
+  expect(layers()).toEqual([ground, clip]);
 });
 
 test.each([

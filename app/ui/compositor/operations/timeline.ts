@@ -77,16 +77,20 @@ export const trimLayerToPlayhead = onLayer<[side: ClipSide]>((state, { now }, la
   };
 });
 
-/** Keyframes stay where they are: they belong to the composition's time. A drag names the extent at which it began. */
+/**
+ * Keyframes stay where they are: they belong to the composition's time. A drag names the extent at which it began, and
+ * needs no more room: other clips keep their length.
+ */
 export const placeClip = onLayer<[start: number, extent?: number]>(
-  (state, moment, layer, start, extent = timelineExtent(state.compositor)) =>
-    updateCompositeLayer(state, moment, layer.id, { start: fittingStart(start, layer, extent) }),
+  (state, _, layer, start, extent = timelineExtent(state.compositor)) => ({
+    state: withLayerReplaced(state, layer.id, { ...layer, start: fittingStart(start, layer, extent) }),
+  }),
 );
 
 export const placeClipEdge = onLayer<[side: ClipSide, time: number, extent?: number]>(
-  (state, moment, layer, side, wanted, extent = timelineExtent(state.compositor)) => {
+  (state, _, layer, side, wanted, extent = timelineExtent(state.compositor)) => {
     const time = snapped(clamp(wanted, 0, extent), state.compositor.snap);
-    return updateCompositeLayer(state, moment, layer.id, withEdgeAt(layer, side, time));
+    return { state: withLayerReplaced(state, layer.id, { ...layer, ...withEdgeAt(layer, side, time) }) };
   },
 );
 

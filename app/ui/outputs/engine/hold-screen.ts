@@ -1,4 +1,5 @@
-import { displayAt } from '../model/displays.ts';
+import { displayAt, withDesk } from '../model/displays.ts';
+import { readDesk } from './desk-display.ts';
 import { screensOf } from './screens.ts';
 
 /** Keeps the screen from going dark in the middle of a sermon. */
@@ -46,7 +47,8 @@ async function isOnDesk(page: Window): Promise<boolean> {
     ?.detect()
     .catch(() => undefined);
   const { screenX, screenY, outerWidth, outerHeight } = page;
-  return displayAt(displays ?? [], { x: screenX + outerWidth / 2, y: screenY + outerHeight / 2 })?.isPrimary === true;
+  const fromDesk = withDesk(displays ?? [], await readDesk(page));
+  return displayAt(fromDesk, { x: screenX + outerWidth / 2, y: screenY + outerHeight / 2 })?.isPrimary === true;
 }
 
 /** Always completes: a browser that refuses leaves the window as it is. */

@@ -6,13 +6,15 @@ import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
+import { idsOf, withDesk } from '../model/displays.ts';
 import { outputFeedLabel, outputFeeds, receiverLabel } from '../model/feed.ts';
 import { channelLink, programWindowLink, receiverLink } from '../model/links.ts';
-import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
+import type { DetectedDisplay, OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
 import { updateOutputChannel } from '../operations/channels.ts';
 import { sendPreviewToOutput } from '../operations/send-preview.ts';
 import { assignProgramDisplay, detectDisplays, refreshDisplays, reportOutput } from '../operations/windows.ts';
+import { tellDesk } from './desk-display.ts';
 import { OutputPages } from './output-pages.ts';
 import { OutputPlacement } from './output-placement.ts';
 import type { Standing } from './output-talk.ts';
@@ -41,6 +43,9 @@ export class OutputWindows {
   readonly placement: OutputPlacement;
   private readonly stopWatching: (() => void) | undefined;
   private isClosed = false;
+  /** Where the console stood when the operator last asked for the displays; empty: on the system's main one. */
+  private deskId: string | undefined;
+  private leaveDesk = () => {};
 
   constructor(shell: Shell, services: Services, page: Window = window) {
     this.shell = shell;
@@ -55,7 +60,11 @@ export class OutputWindows {
       },
       page,
     );
-    this.stopWatching = this.screens?.watch((displays) => void this.placement.follow(displays));
+    this.stopWatching = this.screens?.watch((found) => {
+      // When one comes or goes, the desktop is still about to move the console.
+      const displays = this.deskId === undefined ? this.fromDesk(found) : withDesk(found, this.deskId);
+      void this.placement.follow(displays);
+    });
     this.pages.follow((keys) => this.open.set(keys));
     // The console may have been loaded again since they were opened.
     void this.pages.open().then((open) => {
@@ -68,7 +77,7 @@ export class OutputWindows {
       return this.shell.say('Browser display detection is not available; opening Program as a movable window');
     }
     try {
-      this.shell.run(detectDisplays, await this.screens.detect());
+      this.shell.run(detectDisplays, this.fromDesk(await this.screens.detect()));
     } catch {
       this.shell.say('Display permission was not granted; Program will open as a movable window');
     }
@@ -85,7 +94,9 @@ export class OutputWindows {
   /** Program goes to another display, at once if its window is open. */
   async chooseProgramDisplay(index: number): Promise<void> {
     this.shell.run(assignProgramDisplay, index);
-    if (await this.placement.isOpen('program')) await this.project(false);
+    if (!(await this.placement.isOpen('program'))) return;
+    await this.refresh();
+    await this.project(false);
   }
 
   /** The same for an output. */
@@ -201,6 +212,7 @@ export class OutputWindows {
   close(): void {
     this.isClosed = true;
     this.stopWatching?.();
+    this.leaveDesk();
     this.pages.close();
   }
 
@@ -286,7 +298,14 @@ export class OutputWindows {
   /** Screens may have been plugged in since they were last looked at. */
   private async refresh(): Promise<void> {
     const detected = await this.screens?.detect().catch(() => undefined);
-    if (detected) this.shell.run(refreshDisplays, detected);
+    if (detected) this.shell.run(refreshDisplays, this.fromDesk(detected));
+  }
+
+  private fromDesk(found: readonly DetectedDisplay[]): readonly DetectedDisplay[] {
+    this.deskId = idsOf(found)[found.findIndex(({ isHere, isPrimary }) => isHere && !isPrimary)] ?? '';
+    this.leaveDesk();
+    this.leaveDesk = this.deskId ? tellDesk(this.deskId) : () => {};
+    return withDesk(found, this.deskId);
   }
 }
 

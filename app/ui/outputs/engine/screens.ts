@@ -2,7 +2,10 @@ import { withOwnNames } from '../model/displays.ts';
 import type { DetectedDisplay } from '../model/output-channel.ts';
 
 /** What a browser tells of all screens, after the person allowed it. */
-type ScreenDetails = EventTarget & { readonly screens: readonly (DetectedDisplay & EventTarget)[] };
+type ScreenDetails = EventTarget & {
+  readonly screens: readonly (DetectedDisplay & EventTarget)[];
+  readonly currentScreen?: DetectedDisplay;
+};
 
 type ScreenWindow = { getScreenDetails?(): Promise<ScreenDetails> };
 
@@ -11,7 +14,8 @@ const recordOf = (screen: DetectedDisplay): DetectedDisplay => {
   return { label, left, top, width, height, availLeft, availTop, availWidth, availHeight, isPrimary };
 };
 
-const recordsOf = ({ screens }: ScreenDetails): readonly DetectedDisplay[] => withOwnNames(screens.map(recordOf));
+const recordsOf = ({ screens, currentScreen }: ScreenDetails): readonly DetectedDisplay[] =>
+  withOwnNames(screens.map((screen) => ({ ...recordOf(screen), ...(screen === currentScreen && { isHere: true }) })));
 
 /** The screens of this computer. `undefined` where the browser can't tell. */
 export function screensOf(page: Window): Screens | undefined {

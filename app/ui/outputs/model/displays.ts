@@ -75,6 +75,12 @@ export function newIdsOf(
   return found;
 }
 
+/** The displays with this one as the operator's own. A projector may be the system's main one. */
+export function withDesk(displays: readonly DetectedDisplay[], id: string): readonly DetectedDisplay[] {
+  const desk = idsOf(displays).findIndex((one) => isSameDisplay(one, id));
+  return desk < 0 ? displays : displays.map((display, index) => ({ ...display, isPrimary: index === desk }));
+}
+
 type Point = { readonly x: number; readonly y: number };
 
 export const displayAt = (displays: readonly DetectedDisplay[], { x, y }: Point): DetectedDisplay | undefined =>

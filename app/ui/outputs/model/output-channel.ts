@@ -27,7 +27,10 @@ export type DetectedDisplay = {
   readonly availTop?: number;
   readonly availWidth?: number;
   readonly availHeight?: number;
+  /** The system's main one; in the console's state the one that the console stands on. */
   readonly isPrimary: boolean;
+  /** The window that has asked stands on it. */
+  readonly isHere?: true;
 };
 
 export type OutputState = {

@@ -5,7 +5,7 @@ import { starterQueueCues } from '../../queue/model/starter.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { openTestShell } from '../../testing/shell.ts';
-import { defaultMainDisplay } from '../model/displays.ts';
+import { defaultMainDisplay, withDesk } from '../model/displays.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
 import { programDisplay } from '../model/program-display.ts';
 import { addOutputChannel, ensureStreamOutputChannel } from './channels.ts';
@@ -104,6 +104,13 @@ test.each([
   const { shell } = openTestShell();
   shell.run(detectDisplays, displays);
   expect([programDisplay(shell.state.outputs)?.id, shell.state.activity.latest]).toEqual([id, sentence]);
+});
+
+test('Program goes to a projector that is the system’s main display, and not over the console', () => {
+  const { shell } = openTestShell();
+  const displays = [screen(0, true, 'Projector'), screen(1920, false, 'Laptop')];
+  shell.run(refreshDisplays, withDesk(displays, 'display-2-1920-0-1920-1080'));
+  expect(programDisplay(shell.state.outputs)).toMatchObject({ label: 'Projector', isDesk: false });
 });
 
 test('the display that was chosen for Program stays so when others come and go, and when it is gone for a while', () => {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { notePainted } from '../../video/engine/live-frames.ts';
 import { composed, ground, sample } from '../gallery/scenes.ts';
+import type { CompositeLayer } from '../model/layer.ts';
 import { defaultLiveBackground } from '../model/live-background.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
 import { type Picture, pictureOf } from '../scene/picture.ts';
@@ -73,16 +74,51 @@ test('the light doesn’t go up and down with a film, and comes back when that s
   expect(after(2000)).toBe(1);
 });
 
-test.each([
-  ['on the dark a black title is painted light', '#05070b', 100, 255],
-  ['on a light ground it stays black', '#f8fbff', 0, 25],
-])('%s', (_, color, least, most) => {
-  const title = sample('animated-title', { color: '#05070b', content: '▇▇▇▇▇▇', effect: 'none', motion: 'none' });
-  const picture = pictureOf(composed([ground({ backgroundStyle: 'solid', color }), title]), { now: 0, shownSince: 0 });
+const solid = (color: string, change: Partial<CompositeLayer> = {}) =>
+  ground({ backgroundStyle: 'solid', color, ...change });
+const written = (color: string, change: Partial<CompositeLayer> = {}) =>
+  sample('animated-title', { color, content: '▇▇▇▇▇▇', effect: 'none', motion: 'none', ...change });
+const heading = written('#ffffff', { y: -35 });
+
+/** The red of the words in the middle. */
+function paintedRed(light: GroundLight, layers: readonly CompositeLayer[]): number {
+  const picture = pictureOf(composed(layers), { now: 0, shownSince: 0 });
   const brush = new OffscreenCanvas(480, 270).getContext('2d');
   if (!brush) throw new Error('This browser has no canvas');
-  new PicturePainter(() => undefined).paint(brush, new GroundLight(() => undefined).under(picture));
-  const [red = 0] = brush.getImageData(240, 135, 1, 1).data;
+  new PicturePainter(() => undefined).paint(brush, light.under(picture));
+  return brush.getImageData(240, 135, 1, 1).data[0] ?? 0;
+}
+
+test.each([
+  ['on the dark a black title is painted light', [solid('#05070b')], 100, 255],
+  ['on a light ground it stays black', [solid('#f8fbff')], 0, 25],
+  [
+    'on a light banner too, with other words below that',
+    [solid('#05070b'), heading, solid('#f8fbff', { scale: 40 })],
+    0,
+    25,
+  ],
+])('%s', (_, below, least, most) => {
+  const red = paintedRed(new GroundLight(() => undefined), [...below, written('#05070b')]);
   expect(red).toBeGreaterThanOrEqual(least);
   expect(red).toBeLessThanOrEqual(most);
+});
+
+test('once the banner below it has gone, a black title is painted light', () => {
+  const light = new GroundLight(() => undefined);
+  const [below, title, banner] = [[solid('#05070b'), heading], written('#05070b'), solid('#f8fbff', { scale: 40 })];
+  expect(paintedRed(light, [...below, banner, title])).toBeLessThan(25);
+  expect(paintedRed(light, [...below, title])).toBeGreaterThan(100);
+  expect(paintedRed(light, [...below, banner, title])).toBeLessThan(25);
+});
+
+test('a black title is painted light soon after its ground was made dark', () => {
+  let now = 100_000;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const light = new GroundLight(() => undefined);
+  const [below, title] = [solid('#f8fbff'), written('#05070b')];
+  expect(paintedRed(light, [below, title])).toBeLessThan(25);
+  now += 2000;
+  expect(paintedRed(light, [{ ...below, color: '#05070b' }, title])).toBeGreaterThan(100);
 });

@@ -21,7 +21,8 @@ const [GLIDE_MS, STEPS] = [1600, 32];
 
 type Part = Picture[number];
 
-type Written = readonly [part: string, words: readonly StandingWords[]];
+/** The luminances behind the words of a part, and what they were read from. */
+type Behind = { readonly below: readonly unknown[]; readonly grounds: readonly number[] };
 
 /** A picture up to what words stand on, and what comes after that. */
 type Standing = { readonly ground: Picture; readonly before: Picture; readonly hasWords: boolean };
@@ -37,7 +38,7 @@ export class GroundLight {
   #light = 1;
   #wanted = 1;
   #movedAt = 0;
-  #words: readonly Written[] | undefined;
+  #words: readonly (readonly StandingWords[])[] | undefined;
   #standsOn: readonly unknown[] = [];
   #drawnAs: readonly unknown[] = [];
   #says: readonly unknown[] = [];
@@ -47,8 +48,7 @@ export class GroundLight {
   /** What the last looks asked for, and when the next one is due. */
   #looks: readonly number[] = [];
   #nextLook = 0;
-  /** The luminances behind the words of each part. */
-  #grounds: ReadonlyMap<string, readonly number[]> = new Map();
+  #grounds: ReadonlyMap<string, Behind> = new Map();
   #shown: Picture = [];
 
   constructor(findPicture: FindPicture) {
@@ -76,9 +76,14 @@ export class GroundLight {
   /** Other words, or another ground, are looked at anew. */
   #follow({ ground, before }: Standing, now: number): void {
     const written = before.filter(needsGround);
+    const standing = written.map((part) => standingKey(part, before));
     // What a film covers may go unnoticed, as the last ground does once the new one is sure to be there.
     const inSight = ground.slice(Math.max(0, ground.findLastIndex(coversAll)));
-    const [standsOn, drawnAs, says] = [inSight.map(groundKey), inSight.flatMap(paramsIn), written.map(wordsKey)];
+    const [standsOn, drawnAs, says] = [
+      inSight.map(groundKey),
+      inSight.flatMap(paramsIn),
+      [...written.map(wordsKey), ...standing],
+    ];
     const isSameGround = sameContent(standsOn, this.#standsOn);
     const isSameDrawing = isSameGround && sameContent(drawnAs, this.#drawnAs);
     if (isSameDrawing && sameContent(says, this.#says)) return;
@@ -86,14 +91,14 @@ export class GroundLight {
     if (!isSameDrawing) [this.#looks, this.#grounds] = [[], new Map()];
     [this.#standsOn, this.#drawnAs, this.#says, this.#words] = [standsOn, drawnAs, says, undefined];
     // The next page on the same ground needs nothing at once: a TAKE doesn't wait for a look.
-    const canWait = this.#isSeen && written.every((part) => !isSameDrawing || this.#grounds.has(partKey(part)));
+    const canWait = this.#isSeen && standing.every((key) => !isSameDrawing || this.#grounds.has(key));
     this.#nextLook = canWait ? now + SHORT_REST_MS : 0;
   }
 
   #look({ ground, before }: Standing, now: number): void {
     const wasSeen = this.#isSeen;
     const live = ground.flatMap(liveIds).map(this.#findPicture);
-    this.#isSeen = live.every((picture) => picture && hasPicture(picture));
+    this.#isSeen = live.every(isThere);
     // To draw a film itself takes long. A copy of its frame is there the next time.
     this.#isCopying = !this.#isCopying && live.some((picture) => isFilm(picture) && isFilm(quickToDraw(picture)));
     this.#nextLook = now + (this.#isSeen && !this.#isCopying ? REST_MS : SHORT_REST_MS);
@@ -101,19 +106,26 @@ export class GroundLight {
 
     const isNew = this.#looks.length === 0;
     // Words are measured once, however long they stand.
-    const parts =
-      this.#words ?? before.filter(needsGround).map((part): Written => [partKey(part), standingWords(part)]);
-    this.#words = parts;
+    const written = before.filter(needsGround);
+    const words = this.#words ?? written.map(standingWords);
+    this.#words = words;
     const seen = seeGround(this.#painter, ground);
-    const asked = parts.flatMap(([, words]) => words.map((some) => lightFor(some, lightsBehind(some, seen))));
+    const asked = words.flat().map((some) => lightFor(some, lightsBehind(some, seen)));
     this.#looks = [...this.#looks, Math.min(1, ...asked)].slice(-LOOKS);
     const least = Math.min(...this.#looks);
     if (isNew || Math.abs(least - this.#wanted) >= LEAST_CHANGE) this.#wanted = least;
-    // Once for each ground: colours that changed with a film would flicker.
-    for (const [key, words] of parts) {
-      if (this.#grounds.has(key)) continue;
-      const grounds = words.map((some) => groundOf(some, lightsBehind(some, seen), least));
-      this.#grounds = new Map([...this.#grounds, [key, grounds]]);
+    for (const [index, part] of written.entries()) {
+      const key = standingKey(part, before);
+      const banners = bannersBelow(part, before);
+      const below = [...banners.map(groundKey), ...[...ground, ...banners].flatMap(paintedIn)];
+      // Once for each ground, until somebody paints it otherwise: colours that changed with a film would flicker.
+      const isKnown = sameContent(this.#grounds.get(key)?.below, below);
+      if (isKnown || !banners.flatMap(liveIds).map(this.#findPicture).every(isThere)) continue;
+      // Only the ground gives up light, and no banner in front of it.
+      const [behind, share] =
+        banners.length === 0 ? [seen, least] : [seeGround(this.#painter, [...ground, veil(1 - least), ...banners]), 1];
+      const grounds = (words[index] ?? []).map((some) => groundOf(some, lightsBehind(some, behind), share));
+      this.#grounds = new Map([...this.#grounds, [key, { below, grounds }]]);
     }
     if (!wasSeen) this.#light = this.#wanted;
     if (!this.#isSeen) [this.#looks, this.#grounds] = [[], new Map()];
@@ -128,7 +140,9 @@ export class GroundLight {
 
   #lit({ ground, before }: Standing): Picture {
     const dark = (Math.round(((1 - this.#light) * STEPS) / (1 - LEAST_LIGHT)) / STEPS) * (1 - LEAST_LIGHT);
-    const words = before.map((part) => onGround(part, this.#grounds.get(partKey(part))));
+    const words = before.map((part) =>
+      needsGround(part) ? onGround(part, this.#grounds.get(standingKey(part, before))?.grounds) : part,
+    );
     return dark === 0 || ground.length === 0 ? [...ground, ...words] : [...ground, veil(dark), ...words];
   }
 }
@@ -140,12 +154,22 @@ function standingIn(picture: Picture): Standing {
   return { ground: picture.slice(0, end), before: picture.slice(end), hasWords: first >= 0 };
 }
 
+/** Other words may stand between it and the ground. */
+const isBanner = (part: Part): boolean => part.kind === 'layer' && !part.isAway && isGround(part) && !needsGround(part);
+
+const bannersBelow = (part: Part, before: Picture): Picture => before.slice(0, before.indexOf(part)).filter(isBanner);
+
+const isThere = (picture: LivePicture | undefined): boolean => picture !== undefined && hasPicture(picture);
+
 const isFilm = (picture: LivePicture | undefined): boolean => picture instanceof HTMLVideoElement;
 
 const liveIds = (part: Part): readonly string[] =>
   part.kind === 'layer' ? part.parts.flatMap(({ content }) => (content.kind === 'live' ? content.layerId : [])) : [];
 
 const partKey = (part: Part): string => (part.kind === 'layer' ? part.id : part.kind);
+
+const standingKey = (part: Part, before: Picture): string =>
+  [part, ...bannersBelow(part, before)].map(partKey).join(' on ');
 
 function groundKey(part: Part): unknown {
   if (part.kind !== 'layer') return part;
@@ -177,6 +201,11 @@ const paramsIn = (part: Part): readonly unknown[] =>
       )
     : [];
 
+const paintedIn = (part: Part): readonly unknown[] =>
+  part.kind === 'layer' && isGround(part)
+    ? part.parts.flatMap(({ key, content }) => (key === 'picture' && content.kind === 'painted' ? content.look : []))
+    : [];
+
 /** A clock says something else each second, in the same place. */
 function wordsKey(part: Part): unknown {
   if (part.kind !== 'layer') return part;
@@ -190,7 +219,7 @@ function wordsKey(part: Part): unknown {
 function onGround(part: Part, [ground, behindHeading = ground]: readonly number[] = []): Part {
   if (ground === undefined || behindHeading === undefined) return part;
   if (part.kind === 'text') return { ...part, headingColor: readableOn(behindHeading, part.headingColor) };
-  if (part.kind !== 'layer' || !needsGround(part)) return part;
+  if (part.kind !== 'layer') return part;
   return { ...part, parts: part.parts.map((one) => ({ ...one, content: writtenOn(ground, one.content) })) };
 }
 

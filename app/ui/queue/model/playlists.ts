@@ -25,7 +25,8 @@ export const isNoCue = ({ id }: Cue): boolean => id === emptyCue.id;
 
 /** What decides which cue is in Preview, for those who undo a change of the playlists. */
 export const placesInPlaylists = {
-  queue: ['activePlaylistId', 'selectedCueId', 'selectedSongLineOffset'],
+  at: { queue: ['activePlaylistId', 'selectedCueId'] },
+  page: { queue: ['selectedSongLineOffset'] },
 } as const;
 
 export function activePlaylist(queue: QueueState): Playlist | undefined {

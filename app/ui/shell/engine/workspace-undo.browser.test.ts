@@ -7,9 +7,10 @@ import { addContentPack } from '../../library/operations/content-packs.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { live } from '../../live/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
+import { activeCues } from '../../queue/model/playlists.ts';
 import { addCueToPlaylist, patchSelectedCue } from '../../queue/operations/cues.ts';
 import { addPlaylist, renamePlaylist } from '../../queue/operations/playlists.ts';
-import { selectCue } from '../../queue/operations/select-cue.ts';
+import { selectCue, setSelectedCueId } from '../../queue/operations/select-cue.ts';
 import { streaming } from '../../streaming/index.ts';
 import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -36,6 +37,29 @@ test('undo takes back the edit and leaves Program as it is', async () => {
   expect(shell.state.program.liveCue.title).toBe('Corrected');
   await histories.undo(true);
   expect(shell.state.queue.playlists[0]?.cues[0]?.title).toBe('Corrected');
+});
+
+test('whoever turned the pages of an added song stands where they stood before it, and an undone word turns no page', async () => {
+  const { shell, histories } = open();
+  const place = () => [shell.state.queue.selectedCueId, shell.state.queue.selectedSongLineOffset];
+  const turn = (selectedSongLineOffset: number) =>
+    shell.run((state) => ({ state: { ...state, queue: { ...state.queue, selectedSongLineOffset } } }));
+  shell.run(setSelectedCueId, activeCues(shell.state.queue)[1]?.id ?? '');
+  turn(2);
+  const before = place();
+  shell.run(patchSelectedCue, { title: 'Corrected' });
+  shell.run(addCueToPlaylist, { title: 'New', reference: '', content: 'One\nTwo\nThree', type: 'song' });
+  const added = place();
+  turn(1);
+  await histories.undo();
+  expect(place()).toEqual(before);
+  turn(3);
+  await histories.undo(true);
+  expect(place()).toEqual(added);
+  await histories.undo();
+  turn(4);
+  await histories.undo();
+  expect(place()).toEqual([before[0], 4]);
 });
 
 test('the activity line tells what was undone and done again, whoever spoke last', async () => {

@@ -7,7 +7,14 @@ import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import type { Operation } from '../operation.ts';
 import type { Shell } from '../shell.ts';
-import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord, withUndoRecord } from '../undo-record.ts';
+import {
+  type Place,
+  restoreUndoRecord,
+  type UndoRecord,
+  type UndoRow,
+  undoRecord,
+  withUndoRecord,
+} from '../undo-record.ts';
 import { sentenceOf } from './sentence-of.ts';
 
 /** A record that a workspace edits, wherever it is held. */
@@ -24,7 +31,7 @@ export type Undoable<T> = {
   /** What the change that was just heard of was called, if anybody said it. */
   called?(): string | undefined;
   /** Where somebody stands in the record, and how to go back there. */
-  readonly place?: { read(): UndoRecord; restore(place: UndoRecord): void };
+  readonly place?: { read(): Place; restore(place: Place): void };
 };
 
 /** How a state of the history came about. */
@@ -32,9 +39,14 @@ type Change = {
   readonly called: string | undefined;
   readonly gesture: number | undefined;
   /** Where somebody stood before it and after it. */
-  readonly from: UndoRecord | undefined;
-  readonly to: UndoRecord | undefined;
+  readonly from: Place | undefined;
+  readonly to: Place | undefined;
 };
+
+/** Whether somebody is still where a step has led, which goes back to another place or page. */
+function hasStayed(now: Place | undefined, from: Place | undefined, to: Place | undefined): boolean {
+  return sameContent(now?.at, from?.at) && (sameContent(now?.page, from?.page) || !sameContent(from?.at, to?.at));
+}
 
 export type TrackedUndo<T> = {
   undo(redo?: boolean): Promise<void>;
@@ -151,13 +163,13 @@ export class WorkspaceUndo implements Engine {
       if (wanted === undefined) return;
       const change = redo ? changes.get(wanted) : undone;
       const [from, to] = redo ? [change?.from, change?.to] : [change?.to, change?.from];
-      const hasStayed = sameContent(subject.place?.read(), from);
+      const goesBack = hasStayed(subject.place?.read(), from, to);
       restoring = true;
       try {
         // Waiting for a restore that is done already would hide the next change of the same tick.
         const pending = subject.restore(wanted);
         if (pending) await pending;
-        if (to && hasStayed) subject.place?.restore(to);
+        if (to && goesBack) subject.place?.restore(to);
         // What the record's owner made of the value is no change of the operator's: redo stays possible.
         const present = subject.read() ?? wanted;
         changes.set(present, changes.get(wanted));
@@ -224,8 +236,13 @@ export class WorkspaceUndo implements Engine {
       },
       locked: () => locked?.(shell.state, engines) ?? false,
       place: places && {
-        read: () => undoRecord(shell.state, { fields: places }),
-        restore: (place) => void shell.run(restoreUndoRecord, place),
+        read: () => ({
+          at: undoRecord(shell.state, { fields: places.at }),
+          page: undoRecord(shell.state, { fields: places.page }),
+        }),
+        restore({ at, page }) {
+          shell.run((state) => ({ state: withUndoRecord(withUndoRecord(state, at), page) }));
+        },
       },
     });
     return { ...tracked, fields, part };

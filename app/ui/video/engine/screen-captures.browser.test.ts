@@ -55,7 +55,7 @@ test('another window gets the picture, then that of the next source, and none af
   track?.dispatchEvent(new Event('ended'));
   const lost = () => booth.captures.get().get('slides')?.lost;
   await expect.poll(lost).toEqual(expect.any(String));
-  expect([strongest(own), strongest(video)]).toEqual(['blue', 'blue']);
+  await expect.poll(() => [own, video].map(strongest)).toEqual(['blue', 'blue']);
   // Also in a window that opens only now.
   const late = viewIn(new CaptureStreamRegistry());
   await expect.poll(() => strongest(late)).toBe('blue');
