@@ -91,6 +91,21 @@ export const lightsRules: readonly Rule<LightsHouse>[] = [
     },
   },
   {
+    sentence: 'No edit moves a list from its cue, whether or not an engine hears of it',
+    watch(house, step) {
+      const { stage, mind } = house;
+      // A song that runs goes on meanwhile.
+      const running = stage && stage.playback.followRemaining !== null ? stage.listId : undefined;
+      return () => {
+        const moved = house.show.cueLists.find(({ id, cues }) => {
+          const last = mind.stood.get(id);
+          return id !== running && cues.some((cue) => cue.id === last) && house.mind.stood.get(id) !== last;
+        });
+        return /^(edit|the engine)/.test(step) && moved ? `“${moved.name}” stands at another cue` : undefined;
+      };
+    },
+  },
+  {
     sentence: 'Play lets a song run, a seek leaves it as it was, and one that wasn’t on stage stands there',
     watch(house, step) {
       const { show, stage } = house;

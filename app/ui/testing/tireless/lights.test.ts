@@ -61,6 +61,8 @@ const mended = [
     ...[go, 'ten seconds passes', 'phone light.channel › channels 1 › 0'],
     ...['edit the service › the service: the other way round', go, 'the engine off and on'],
   ],
+  // An edit that no engine heard of left the list at another cue.
+  [go, 'edit the service while no engine runs › the service: the other way round'],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });

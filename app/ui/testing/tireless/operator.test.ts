@@ -79,3 +79,12 @@ test('a step that nobody can take any more is told', async () => {
   const { broken, missed } = await playAgain(level, ['pull › bell 4', 'ring them all', 'pull › bell 1']);
   expect({ broken, missed }).toEqual({ broken: undefined, missed: ['pull › bell 4', 'ring them all'] });
 });
+
+test('a rule that fails is broken, and the evening goes on', async () => {
+  const sentence = 'The highest bell can be heard';
+  const watch = () => () => {
+    throw new Error('No bell hangs there');
+  };
+  const { steps, finds } = await playServices({ ...level, rules: [{ sentence, watch }] }, { seed: 1, steps: 100 });
+  expect([steps, finds[0]?.rule]).toEqual([100, sentence]);
+});

@@ -158,6 +158,18 @@ function completes(path: readonly string[], known: readonly string[]): boolean {
   return at === known.length;
 }
 
+const told = (problem: unknown): string =>
+  problem instanceof Error ? (problem.stack ?? problem.message) : `${problem}`;
+
+/** What can't even be looked at is wrong, too. */
+function complaintOf(look: () => string | undefined): string | undefined {
+  try {
+    return look();
+  } catch (problem) {
+    return told(problem);
+  }
+}
+
 async function take<H extends House>(
   { rules }: Level<H>,
   house: H,
@@ -169,13 +181,10 @@ async function take<H extends House>(
     await act();
     await house.settle?.();
   } catch (problem) {
-    return {
-      rule: NO_STEP_FAILS,
-      complaint: problem instanceof Error ? (problem.stack ?? problem.message) : `${problem}`,
-    };
+    return { rule: NO_STEP_FAILS, complaint: told(problem) };
   }
   for (const { rule, look } of looks) {
-    const complaint = look();
+    const complaint = complaintOf(look);
     if (complaint !== undefined) return { rule, complaint };
   }
   return undefined;

@@ -115,6 +115,15 @@ test.each<[string, (stage: Playing) => void, (stage: Playing) => void, object]>(
 test.each<[string, (stage: Playing) => void, number]>([
   ['a song begins anew after a scene', ({ desk }) => desk.sendPlayback({ type: 'scene', id: 'dawn' }), 0],
   [
+    'a song that a scene followed at once after a wrong click begins anew',
+    ({ desk, playheads, song, wait, hear }) => {
+      playheads.seek(song, 60_000);
+      desk.sendPlayback({ type: 'scene', id: 'dawn' });
+      hear(wait(900));
+    },
+    0,
+  ],
+  [
     'a song whose cue is deleted on stage stays where it was',
     ({ desk, song }) => {
       desk.show = changeCueList(desk.show, song.id, { cues: song.cues.slice(1) });
