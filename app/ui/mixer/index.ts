@@ -78,10 +78,8 @@ export const mixer: Area = {
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
   // The strips are the computer's, and the buses each account's own: a muted one keeps nobody silent for the next.
-  handOver: (state, before) => ({
-    ...state,
-    mixer: { ...state.mixer, channels: keepingSilence(before.mixer, state.mixer) },
-  }),
+  handOver: (state, { mixer }) =>
+    mixer.running ? { ...state, mixer: { ...state.mixer, channels: keepingSilence(mixer, state.mixer) } } : state,
   start: startAll(
     tellIfUnreadable(
       routingRow,
