@@ -118,7 +118,7 @@ test.each<[string, (section: WorkspaceSection) => unknown, string | undefined]>(
 });
 
 test('on air the stream goes on as it is, and the rest follows when it has ended', async () => {
-  const { shell, section } = open();
+  const { shell, sound, section } = open();
   const captured = section.capture();
   const recalled = {
     ...captured,
@@ -127,18 +127,22 @@ test('on air the stream goes on as it is, and the rest follows when it has ended
       streamingSettings: { ...shell.state.streaming.settings, fps: 60, cameraDeviceId: 'camera-2' },
       streamingDestinations: [],
     },
+    settings: { ...captured.settings, liveStereoCaptureDeviceId: 'laptop' },
+    audio: { ...captured.audio, stereoActive: true },
   };
-  stream(shell, {
-    live: true,
-    settings: { ...shell.state.streaming.settings, videoSource: 'camera', cameraDeviceId: 'camera-1' },
-  });
+  const { settings, audio } = shell.state.streaming;
+  const source = { videoSource: 'camera', cameraDeviceId: 'camera-1', audioSource: 'stereo-input' } as const;
+  const delayed = { ...audio, delayMs: 200 };
+  stream(shell, { live: true, settings: { ...settings, ...source }, audio: delayed });
+  shell.run(changeMixer, { stereoActive: true, stereoDeviceId: 'desk' });
   const running = shell.state.streaming.destinations;
 
   expect(await section.restore(recalled)).toContain(
     'Format changes apply after the current stream or recording ends; current output stays connected',
   );
-  const source = { videoSource: 'camera', cameraDeviceId: 'camera-1' };
-  expect(shell.state.streaming).toMatchObject({ settings: { fps: 30, ...source } });
+  expect(shell.state.streaming).toMatchObject({ settings: { fps: 30, ...source }, audio: delayed });
+  expect(shell.state.mixer.stereoDeviceId).toBe('desk');
+  expect(sound.startStereoCapture).not.toHaveBeenCalled();
   expect(shell.state.streaming.destinations).toBe(running);
 
   stream(shell, { live: false });
