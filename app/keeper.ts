@@ -3,17 +3,20 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, openSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
-import { prepareProfile } from './keeper/browser-profile.ts';
+import { prepareProfile, profileFolderOf } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { type Instance, instanceAddress, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
+import { pastProxies } from './keeper/past-proxies.ts';
+import { showLoneBox } from './platform/lone-box.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
-import { hasX11 } from './platform/x11.ts';
+import { hasX11, lacksXwayland } from './platform/x11.ts';
 import { portProblem, settings } from './settings.ts';
 import { within } from './shared/waiting.ts';
 import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
@@ -35,7 +38,6 @@ process.once('uncaughtException', failStart);
 
 const dataFolder = resolve(settings.dataFolder);
 const tlsFolder = join(dataFolder, 'tls');
-const profileFolder = join(dataFolder, 'corvellan-desktop');
 const diagnostics = join(dataFolder, 'Diagnostics');
 for (const folder of [dataFolder, diagnostics]) mkdirSync(folder, { recursive: true, mode: 0o700 });
 
@@ -55,17 +57,32 @@ const wrongPort = portProblem();
 if (wrongPort) await failStart(wrongPort);
 const browserProgram =
   findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
+const profileFolder = profileFolderOf(dataFolder, browserProgram, homedir());
 prepareProfile(profileFolder, settings.serviceOrigin);
+if (lacksXwayland(process)) {
+  await showLoneBox({
+    kind: 'warning',
+    message: 'Xwayland is missing',
+    detail:
+      'Without it Program opens on the console’s own display. Install the package “xwayland”, then sign out of the desktop and in again.',
+    buttons: ['Start anyway'],
+    preferred: 'Start anyway',
+    cancel: 'Start anyway',
+  });
+}
 const isRoot = process.getuid?.() === 0;
 const port = await freePort();
+const { hostname } = new URL(settings.serviceOrigin);
+const proxies = await pastProxies(hostname, process.env);
 const switches = chromiumSwitches({
   profileFolder,
   origin: settings.serviceOrigin,
   port,
-  certificateFingerprint: await prepareCertificate(tlsFolder, [new URL(settings.serviceOrigin).hostname]),
+  certificateFingerprint: await prepareCertificate(tlsFolder, [hostname]),
   isRoot,
   hasX11: hasX11(process),
 });
+switches.push(...proxies.switches);
 configureWindowsAudioPriority(switches, process.platform);
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
 if (debugSocket) {
@@ -78,7 +95,7 @@ const browserLog = join(diagnostics, 'browser.log');
 const log = openLog(browserLog);
 // Host and browser are groups of their own: Ctrl+C in a terminal reaches this process alone, which passes it on once.
 const browser = spawn(browserProgram, switches, {
-  env: { ...process.env, ...chromiumEnvironment },
+  env: { ...process.env, ...chromiumEnvironment, ...proxies.env },
   detached: true,
   stdio: ['ignore', log, log, 'pipe', 'pipe'],
 });

@@ -175,7 +175,7 @@ const permissions = permissionPolicy({
   grant: (right) => platform.setPermission(right, ORIGIN, true),
   isSelfCheck,
 });
-const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
+const projectFiles = new ProjectFiles(projectDialogs(dialogs), join(dataFolder, 'project-places.json'));
 const recordingFolder = new RecordingFolder({
   holds: 'recording',
   file: join(dataFolder, 'recording-folder.json'),

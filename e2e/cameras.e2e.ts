@@ -87,12 +87,12 @@ test('a shared window reaches the projector without any network', async () => {
   await desktop.take();
   await projector(0.5).toBe(RED);
 
-  // Somebody closes it: nobody has asked for another picture.
+  // Somebody closes it, or has stopped sharing it in the browser.
   await console.evaluate(`{
     const [track] = shared.getTracks();
     track.stop();
     track.dispatchEvent(new Event('ended'));
   }`);
-  await console.reads('was closed while it was shared');
-  expect(await colorOf(desktop.projector, desktop.folder, 0.5)).toBe(RED);
+  await console.reads('was closed, or is no longer shared');
+  await projector(0.5).not.toBe(RED);
 });

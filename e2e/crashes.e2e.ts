@@ -15,7 +15,7 @@ async function crashUnheard(): Promise<void> {
   await Promise.all([desktop.console.crashed(), desktop.projector.crashed()]);
 }
 
-test('pages that crash are loaded again, on the desk and on the projector', async () => {
+test('pages that crash are loaded again, on the desk and on the projector, and the desk has the keys again', async () => {
   await desktop.choose('Prayer Night');
   await desktop.take();
   await desktop.sendProgram();
@@ -23,6 +23,7 @@ test('pages that crash are loaded again, on the desk and on the projector', asyn
   desktop.kill('pages');
   // A crashed page answers nothing, not even a test.
   await expect.poll(() => pages().length).toBeGreaterThan(1);
+  await expect.poll(() => desktop.console.evaluate('document.hasFocus()').catch(() => false)).toBe(true);
   await desktop.choose('Psalm 23:1-3');
   await desktop.take();
   await desktop.projector.reads('Yahweh is my shepherd');

@@ -96,6 +96,9 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await stands('On air');
   await watched(greenOf).toBeGreaterThan(0.7);
   await watched(beepsOf).toBeGreaterThan(1);
+  // What the film still lacks was heard before.
+  desktop.kill('sound');
+  await watched(beepsOf).toBeGreaterThan((await beepsOf(stream)) + 20);
   await expect
     .poll(() => heardOn(phone, [HOST_HERTZ, BEEP_HERTZ]).then(([host = 0, own = 0]) => host > -50 && own < -50))
     .toBe(true);

@@ -127,6 +127,19 @@ test.each([
   expect(await nextFrames()).toEqual([255]);
 });
 
+test('a page that loads anew goes on with the lights behind their hidden tab', async () => {
+  const { console } = desktop;
+  await console.open('Live');
+  await console.press('Tabs');
+  await console.press('Only this tab');
+  heard = [];
+  await console.reload();
+  await console.press('Tabs');
+  await console.reads('Lighting: active engine/output continues.');
+  expect(await nextFrames()).toEqual([255]);
+  await console.press('Show all tabs');
+});
+
 test('companion and page may be lost in one moment: the scene comes back', async () => {
   // The console has heard what plays, and noted it.
   await nextFrames();

@@ -6,7 +6,7 @@ import { desktopForTests } from './fixture.ts';
 const desktop = await desktopForTests();
 const path = join(desktop.folder, 'Easter.corvellan-project');
 
-test('a project is saved, opened from the file manager, and saved back to its file, also after a crash of the host', async () => {
+test('a project is saved, opened from the file manager, and saved back to its file, also after a crash of the host and next week', async () => {
   const { console } = desktop;
   await desktop.choose('Prayer Night');
   await desktop.pressKeys('ctrl+s');
@@ -34,4 +34,12 @@ test('a project is saved, opened from the file manager, and saved back to its fi
     workspace: { sections: { workspace: { core: { selectedCueId: 'bible-1' } } } },
   });
   await desktop.photograph('projects');
+
+  await desktop.quit();
+  await desktop.start();
+  await desktop.choose('Welcome Loop');
+  const lastWeek = readFileSync(path, 'utf8');
+  await desktop.pressKeys('ctrl+s');
+  await desktop.console.reads('Project saved to Easter.corvellan-project');
+  expect(readFileSync(path, 'utf8')).not.toBe(lastWeek);
 });

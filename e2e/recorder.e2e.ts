@@ -121,8 +121,8 @@ test('after a killed host the files play, the folder is forgotten, and a project
   await desk.reads('TAKE STOPPED');
   for (const file of files) expect(framesOf(file)).toBeGreaterThan(2 * SOUND_RATE);
 
-  await desk.open('Live');
   await desk.reload();
+  await desk.open('Live');
   await desk.reads('Preview + Program');
   desktop.launch(join(desktop.folder, PROJECT));
   await desk.press('Don’t Save');

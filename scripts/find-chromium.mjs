@@ -1,5 +1,5 @@
 // Where programs stand on this computer: Chromium, or a browser of its family, and others.
-import { accessSync, constants } from 'node:fs';
+import { accessSync, closeSync, constants, openSync, readSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
 
 /** What the rules need to know of the system: `process` tells it. @typedef {Pick<NodeJS.Process, 'platform' | 'env'>} System */
@@ -17,7 +17,27 @@ export const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY 
 
 /** The path in `CORVELLAN_CHROMIUM`, else the first browser that is installed, else nothing. */
 export function findChromium() {
-  return process.env.CORVELLAN_CHROMIUM || browserPlaces(process).find(isProgram);
+  if (process.env.CORVELLAN_CHROMIUM) return process.env.CORVELLAN_CHROMIUM;
+  const installed = browserPlaces(process).filter(isProgram);
+  return installed.find((path) => !isSnap(path)) ?? installed[0];
+}
+
+/**
+ * Whether a program is a snap, or Ubuntu's script that starts one. Snaps see little of the computer, and no hidden
+ * folder of the person's.
+ * @param {string} path
+ */
+export function isSnap(path) {
+  if (path.startsWith('/snap/')) return true;
+  const start = Buffer.alloc(4096);
+  try {
+    const file = openSync(path, 'r');
+    readSync(file, start);
+    closeSync(file);
+  } catch {
+    return false;
+  }
+  return start.toString('latin1', 0, 2) === '#!' && start.includes('/snap/bin/');
 }
 
 /** The first of the named programs that is on PATH. @param {string[]} names */

@@ -32,6 +32,7 @@ const virtualDesktop = {
   dbus: 'dbus-daemon',
   'dbus-bin': 'dbus-send',
 };
+const ubuntuChromium = 'chromium-browser';
 /** The real programs that tests speak to. Only Debian's own list tells whether one is installed. */
 const peers = Object.fromEntries(
   [
@@ -52,6 +53,8 @@ const peers = Object.fromEntries(
     'gstreamer1.0-plugins-ugly',
     'gnome-keyring',
     'libnss3-tools',
+    'libglib2.0-bin',
+    'gsettings-desktop-schemas',
     'openssl',
   ].map((name) => [name, '']),
 );
@@ -87,7 +90,10 @@ export async function prepare({ for: command }) {
   }
   const missing = missingSystemPackages(needed);
   if (missing.length === 0 || (await installSystemPackages(missing))) return;
-  console.error(adviceOn(missing, { platform, isDebian: Boolean(findProgram('apt-get')) }));
+  const isDebian = Boolean(findProgram('apt-get'));
+  const stillMissing = missingSystemPackages(needed);
+  const archive = isDebian ? archiveOf(stillMissing) : '';
+  console.error(adviceOn(stillMissing, { platform, isDebian, archive }));
   if (command !== 'start') process.exit(1);
 }
 
@@ -103,14 +109,35 @@ export function needsOf(command, platform) {
 
 /**
  * What to install by hand, as it is called on this system.
- * @param {string[]} missing @param {{ platform: NodeJS.Platform, isDebian: boolean }} system
+ * @param {string[]} missing
+ * @param {{ platform: NodeJS.Platform, isDebian: boolean, archive?: string }} system `archive`: as for `offered`
  */
-export function adviceOn(missing, { platform, isDebian }) {
-  if (isDebian) return `Please run: sudo apt-get install ${missing.join(' ')}`;
+export function adviceOn(missing, { platform, isDebian, archive = '' }) {
+  const names = isDebian ? offered(missing, archive) : [];
+  if (names.length > 0) return `Please run: sudo apt-get install ${names.join(' ')}`;
   const bibles = Object.entries(bibleTexts).map(([name, module]) => [name, `the SWORD Bible ${module.slice(3)}`]);
   /** @type {Record<string, string>} */
-  const names = platform === 'linux' ? { ...onLinux.test, ...Object.fromEntries(bibles) } : elsewhere;
-  return `Please install ${sentenceList(missing.map((name) => names[name] || name))}.`;
+  const signs = platform === 'linux' ? { ...onLinux.test, ...Object.fromEntries(bibles) } : elsewhere;
+  return `Please install ${sentenceList(missing.map((name) => signs[name] || name))}.`;
+}
+
+/**
+ * What the system's archive has of the packages. One that it lacks would have it refuse all the others. Ubuntu's Chromium
+ * goes by another name.
+ * @param {string[]} names @param {string} archive what `apt-cache policy` tells of them; nothing while there are no lists
+ */
+export function offered(names, archive) {
+  if (!archive) return names;
+  const known = [...archive.matchAll(/^(\S+):\n.*\n {2}Candidate: (?!\(none\))/gm)].map(([, name]) => name);
+  return names
+    .map((name) => (name === 'chromium' && !known.includes(name) ? ubuntuChromium : name))
+    .filter((name) => known.includes(name));
+}
+
+/** @param {string[]} names */
+function archiveOf(names) {
+  const env = { ...process.env, LC_ALL: 'C' };
+  return spawnSync('apt-cache', ['policy', ...names, ubuntuChromium], { env, encoding: 'utf8' }).stdout ?? '';
 }
 
 function checkNode() {
@@ -204,20 +231,26 @@ async function installSystemPackages(names) {
     packages.length === 0 || asRoot('apt-get', '-qq', 'install', '--yes', ...options, ...packages);
   // Without fresh lists the packages may still be found in the old ones.
   asRoot('apt-get', '-qq', 'update');
-  if (!install(names.filter((name) => !(name in peers)))) return false;
+  const packages = offered(names, archiveOf(names));
+  if (!install(packages.filter((name) => !(name in peers)))) return false;
+  if (packages.includes(ubuntuChromium)) {
+    console.log(
+      'Ubuntu’s Chromium is a snap, which may hear no MIDI controller. Google Chrome is used where it is installed.',
+    );
+  }
 
   // A peer displaces nothing of this computer, such as its sound server. What was there before stays as it runs.
   const fresh = Object.entries(peerServices).filter(
-    ([name]) => names.includes(name) && !(name === 'nginx-light' && existsSync('/usr/sbin/nginx')),
+    ([name]) => packages.includes(name) && !(name === 'nginx-light' && existsSync('/usr/sbin/nginx')),
   );
   const isDone = install(
-    names.filter((name) => name in peers),
+    packages.filter((name) => name in peers),
     '--no-install-recommends',
     '--no-remove',
   );
   if (existsSync('/run/systemd/system'))
     for (const [, service] of fresh) asRoot('systemctl', '--quiet', 'disable', ...service);
-  return isDone;
+  return isDone && packages.length === names.length;
 }
 
 /** Asks whoever sits at the terminal. A build machine wants what it needs. @param {string[]} names */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { adviceOn, hasLocked, needsOf } from './setup.mjs';
+import { adviceOn, hasLocked, needsOf, offered } from './setup.mjs';
 
 const locked = {
   packages: {
@@ -34,4 +34,18 @@ test.each(['win32', 'darwin'] as const)('on %s a start needs a browser and ffmpe
   const sentence = 'Please install a browser (Chrome, Chromium or Edge) and ffmpeg.';
   expect(adviceOn(missing, { platform, isDebian: false })).toBe(sentence);
   expect(needsOf('test', platform)).toBeUndefined();
+});
+
+const policy = (names: Record<string, string>) =>
+  Object.entries(names)
+    .map(([name, version]) => `${name}:\n  Installed: (none)\n  Candidate: ${version}\n`)
+    .join('');
+
+test.each([
+  ['Debian’s archive', { chromium: '156', 'g++': '12' }, ['chromium', 'g++']],
+  ['Ubuntu’s', { chromium: '(none)', 'chromium-browser': '1:85', 'g++': '13' }, ['chromium-browser', 'g++']],
+  ['one without a browser', { 'g++': '13' }, ['g++']],
+  ['an archive that was never asked', {}, ['chromium', 'g++']],
+])('%s is asked for what it has', (_, candidates, packages) => {
+  expect(offered(['chromium', 'g++'], policy(candidates))).toEqual(packages);
 });

@@ -46,6 +46,19 @@ test('a camera that was typed in first is not offered once more by a search', as
   await fresh.close();
 });
 
+test('an address that was typed wrong can be typed anew', async () => {
+  const { camera, start } = await openCameras();
+  const fresh = start();
+  const { port } = camera.server.address() as AddressInfo;
+  const connect = async (address: string) => {
+    const { id } = (await fresh.handle({ op: 'manual', address })) as { id: string };
+    return fresh.handle({ op: 'connect', id, ...cameraLogin });
+  };
+  await expect(connect(`https://127.0.0.1:${port}`)).rejects.toThrow('Camera could not connect.');
+  expect(await connect(`127.0.0.1:${port}`)).toMatchObject({ cameras: [{ connected: true }], discovered: [] });
+  await fresh.close();
+});
+
 test('a move lasts for 650 ms after its own gesture was last heard', async () => {
   const { camera, ask, connect } = await openCameras();
   await connect();

@@ -209,6 +209,11 @@ export class PtzCameras {
     const url = await typedEndpoint(typed, this.#options.allowLoopback ?? false).catch(() => {
       throw new Refusal('Could not find that local camera address. Use its camera address or ONVIF service URL.');
     });
+    // What was typed for that camera before, and isn't saved, was a mistake.
+    const before = this.#knownAt(url);
+    if (before && before.identity === undefined && !this.#store.records.has(before.id)) {
+      this.#candidates.delete(before.id);
+    }
     // Found by a search it goes by an identity of its own, which nobody types.
     const known = this.#knownAt(url);
     const id = known?.id ?? idFor(url);

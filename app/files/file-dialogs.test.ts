@@ -50,8 +50,13 @@ test.each([
   ['beside a chosen file', 'open', 'Takes/Sunday/a.show', 'Takes/Sunday'],
 ] as const)('the next dialog opens %s', async (_, purpose, chosen, next) => {
   const { folder, ask, dialogs } = withoutPortal();
+  mkdirSync(join(folder, next), { recursive: true });
   ask.mockResolvedValue(join(folder, chosen));
   await dialogs.choose({ ...saving, purpose });
   await dialogs.choose({ ...saving, purpose: 'open' });
   expect(ask).toHaveBeenLastCalledWith('choose-file', expect.objectContaining({ folder: join(folder, next) }));
+  // Its stick was pulled.
+  rmSync(join(folder, next), { recursive: true });
+  await dialogs.choose({ ...saving, purpose: 'open' });
+  expect(ask).not.toHaveBeenLastCalledWith('choose-file', expect.objectContaining({ folder: join(folder, next) }));
 });

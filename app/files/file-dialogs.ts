@@ -4,9 +4,13 @@ import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import type { FileWish, FolderEntry, FolderListing } from '../shared/host-dialogs.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
+import { within } from '../shared/waiting.ts';
 import type { ConsolePage } from '../windows/console-page.ts';
 import type { MessageBoxes } from '../windows/message-boxes.ts';
 import { usualPlaces } from './usual-places.ts';
+
+/** A share on the network whose computer went off says nothing at all. */
+const ANSWER_MS = 1000;
 
 type Start = { readonly folder: string; readonly name: string };
 
@@ -35,7 +39,7 @@ export class FileDialogs {
     this.#isOpen = true;
     try {
       const { suggestion = '' } = wish;
-      const folder = this.#lastFolder ?? (await existingPlaces())[0]?.path ?? homedir();
+      const folder = (await this.#lastPlace()) ?? (await existingPlaces())[0]?.path ?? homedir();
       const start = isAbsolute(suggestion) ? startAt(suggestion) : { folder, name: suggestion };
       await this.#options.page.show();
       const { path } = (await this.#options.system(wish, start)) ?? { path: await this.#chooseOnConsole(wish, start) };
@@ -55,6 +59,12 @@ export class FileDialogs {
     if (op === 'create' && wish.purpose !== 'open') await mkdir(path).catch(refuse('The folder could not be created'));
     else if (op !== 'list') throw new Refusal('Invalid folder action');
     return listFolder(resolve(path), wish).catch(refuse('This folder can’t be opened'));
+  }
+
+  /** Nothing once it is gone, as with a stick that was pulled. */
+  async #lastPlace(): Promise<string | undefined> {
+    const folder = this.#lastFolder;
+    return folder && (await within(ANSWER_MS, examine(folder))) && folder;
   }
 
   async #chooseOnConsole(wish: FileWish, start: Start): Promise<string | undefined> {

@@ -7,11 +7,18 @@ import type { Ffmpeg } from '../runtime/ffmpeg.ts';
 import { refuseUnless } from '../shared/refusal.ts';
 
 /**
+ * For ffmpeg: keeps the sound with its pictures, and in tune. No sound card's clock is the computer's. Stretched by 0.05% at
+ * most, and only from 30 ms on, nobody hears it; without it, each tenth of a second between them would be a hole. The
+ * browser's time stamps wobble by less.
+ */
+export const SOUND_IN_STEP = '-af aresample=async=25:min_comp=0.03';
+
+/**
  * Many players know no Opus in an MP4. At this rate nobody hears the difference. On a busy computer the browser leaves
  * holes in the sound: most players close them, and the sound would run ahead of the picture.
  */
 const formats = {
-  mp4: '-f mp4 -i pipe:0 -c:v copy -af aresample=async=100 -c:a aac -b:a 256k -movflags +faststart -f mp4',
+  mp4: `-f mp4 -i pipe:0 -c:v copy ${SOUND_IN_STEP} -c:a aac -b:a 256k -movflags +faststart -f mp4`,
   webm: '-f matroska -i pipe:0 -c copy -cues_to_front 1 -f webm',
 } as const;
 

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ProjectFiles } from './project-files.ts';
 
 const project = (name = 'Sunday') =>
-  JSON.stringify({ format: 'corvellan-project', version: 1, name, workspace: {}, snapshots: [] });
+  JSON.stringify({ format: 'corvellan-project', version: 1, name, savedAt: name, workspace: {}, snapshots: [] });
 
 let folder: string;
 const open = vi.fn<() => Promise<string | undefined>>();
@@ -17,11 +17,10 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
-const openFiles = (platform = { projectPlaces: {} }) => new ProjectFiles({ open, save }, platform);
+const openFiles = () => new ProjectFiles({ open, save }, join(folder, 'places.json'));
 
-test('a new project asks for its place once, and is saved there again without a question, also by the next host', async () => {
-  const platform = { projectPlaces: {} };
-  const files = openFiles(platform);
+test('a new project asks for its place once, and is saved there again without a question, also next week', async () => {
+  const files = openFiles();
   const path = join(folder, 'Easter.corvellan-project');
   save.mockResolvedValueOnce(path);
   const place = await files.request({ op: 'save', text: project('Easter 6:00 / 9:00?') });
@@ -31,13 +30,27 @@ test('a new project asks for its place once, and is saved there again without a 
   expect(await files.request({ op: 'save', ...Object(place), text: project('Later') })).toEqual(place);
   expect(save).toHaveBeenCalledTimes(1);
   expect(await readFile(path, 'utf8')).toBe(project('Later'));
-  expect(await readdir(folder)).toEqual(['Easter.corvellan-project']);
-  const afterCrash = openFiles(platform);
-  expect(await afterCrash.request({ op: 'save', ...Object(place), text: project('Last') })).toEqual(place);
+  expect(await readdir(folder)).toEqual(['Easter.corvellan-project', 'places.json']);
+  const nextWeek = openFiles();
+  expect(await nextWeek.request({ op: 'save', ...Object(place), text: project('Last') })).toEqual(place);
   expect(save).toHaveBeenCalledTimes(1);
 
   await files.request({ op: 'save', ...Object(place), saveAs: true, text: project() });
   expect(save).toHaveBeenLastCalledWith(path);
+});
+
+test.each([
+  ['is gone', (path: string) => rm(path)],
+  ['was saved by somebody else since', (path: string) => writeFile(path, project('Prepared at home'))],
+])('a file that %s is asked for, and not written over', async (_, happen) => {
+  const path = join(folder, 'Easter.corvellan-project');
+  save.mockResolvedValueOnce(path).mockResolvedValueOnce(undefined);
+  const place = await openFiles().request({ op: 'save', text: project() });
+  await happen(path);
+  const files = await readdir(folder);
+  expect(await openFiles().request({ op: 'save', ...Object(place), text: project('Later') })).toBeUndefined();
+  expect(save).toHaveBeenLastCalledWith(path);
+  expect(await readdir(folder)).toEqual(files);
 });
 
 test('a name without its ending asks again before it replaces a file', async () => {

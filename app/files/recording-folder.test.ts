@@ -2,11 +2,18 @@ import { execFileSync } from 'node:child_process';
 import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { PlatformWindow } from '../platform/platform.ts';
 import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
 import { fileFinisher } from './finish-recording.ts';
 import { RecordingFolder } from './recording-folder.ts';
+
+/** As of a share whose computer is off: no answer, and no failure either. */
+const silent = vi.hoisted(() => vi.fn(() => new Promise<never>(() => {})));
+vi.mock('node:fs/promises', async (original) => {
+  const files = await original<typeof import('node:fs/promises')>();
+  return { ...files, stat: (path: string) => (path === '/mnt/nas' ? silent() : files.stat(path)) };
+});
 
 let place: string;
 let chosen: string | undefined;
@@ -56,6 +63,19 @@ test('a folder that is away takes nothing, and says what to do', async () => {
   await writeFile(join(place, 'chosen.json'), JSON.stringify({ folder: join(place, 'unplugged') }));
   await expect(save('Sunday.mp4', 'today')).rejects.toThrow('Choose Folder again');
   expect(await ask({ op: 'current' })).toEqual({ name: 'unplugged', isAway: true });
+});
+
+test('a folder that doesn’t answer is away, and is asked once', async () => {
+  await writeFile(join(place, 'chosen.json'), JSON.stringify({ folder: '/mnt/nas' }));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { ask } = open();
+  const answers: unknown[] = [];
+  const look = async () => void answers.push(await ask({ op: 'current' }));
+  void Promise.all([look(), look()]);
+  const away = { name: 'nas', isAway: true };
+  await expect.poll(() => vi.advanceTimersByTimeAsync(1000).then(() => answers)).toEqual([away, away]);
+  expect(silent).toHaveBeenCalledOnce();
 });
 
 test.runIf(process.platform === 'linux')('a full disk keeps nobody from choosing a folder elsewhere', async () => {

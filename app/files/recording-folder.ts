@@ -9,6 +9,7 @@ import type { Handler } from '../bridge/bridge-server.ts';
 import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
+import { within } from '../shared/waiting.ts';
 import type { FileDialogs } from './file-dialogs.ts';
 import type { FileFinisher } from './finish-recording.ts';
 import { writeWholeFile } from './whole-file.ts';
@@ -137,9 +138,24 @@ const NO_ROOM = 'There is no room for it';
 
 const nameOf = (folder: string): string => basename(folder) || folder;
 
+/** A share on the network whose computer went off says nothing at all. */
+const ANSWER_MS = 5000;
+/** Each question that hangs keeps one of the few hands that this program has for files: none is asked twice. */
+const asked = new Map<string, Promise<boolean>>();
+
 /** Not while it is away, as on a disk that isn't plugged in. */
-const isFolder = async (path: string): Promise<boolean> =>
-  (await stat(path).catch(() => undefined))?.isDirectory() === true;
+async function isFolder(path: string): Promise<boolean> {
+  const look = () =>
+    stat(path)
+      .then(
+        (found) => found.isDirectory(),
+        () => false,
+      )
+      .finally(() => asked.delete(path));
+  const answer = asked.get(path) ?? look();
+  asked.set(path, answer);
+  return (await within(ANSWER_MS, answer)) === true;
+}
 
 /**
  * Under another name until it is whole. Half of one is of no use: the page still has all of it. Tells whether nothing is

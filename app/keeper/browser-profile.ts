@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { isSnap } from '../../scripts/find-chromium.mjs';
 import { asRecord } from '../shared/record.ts';
 
 const settings = {
@@ -10,6 +11,20 @@ const settings = {
 };
 
 const ALLOWED = 1;
+
+/**
+ * Where the browser keeps all that the console stores. A snap may write into no hidden folder of the person's but its
+ * own. What is there stays there, whichever browser is used next.
+ */
+export function profileFolderOf(dataFolder: string, browser: string, home: string): string {
+  const own = join(dataFolder, 'corvellan-desktop');
+  const ofSnap = join(home, 'snap/chromium/common', own);
+  if (existsSync(ofSnap)) return ofSnap;
+  if (!isSnap(browser)) return own;
+  mkdirSync(dirname(ofSnap), { recursive: true, mode: 0o700 });
+  if (existsSync(own)) renameSync(own, ofSnap);
+  return ofSnap;
+}
 
 /**
  * Makes the browser's profile. In it the browser offers nothing of its own: its offers would cover the console. And it

@@ -106,3 +106,35 @@ test('nothing closes while the page still writes a recording', async () => {
   await ending.quitUnasked();
   expect(events.filter((event) => event !== 'take')).toEqual(['writing', 'writing', 'done', 'camera video', 'helpers']);
 });
+
+const waiting = 'Corvellan ends once the recording is saved';
+
+test.each([
+  ['ends once it is saved', ['writing', 'done'], '', [waiting, 'withdrawn'], true],
+  ['stays when the operator keeps it open', ['writing', 'hangs'], 'Keep Corvellan open', [waiting], false],
+  [
+    'asks anew when somebody went on air meanwhile',
+    ['writing', 'on air', 'done'],
+    '',
+    [waiting, 'withdrawn', question],
+    true,
+  ],
+])('a program that waits for its last recording %s', async (_, answers, chosen, expected, ends) => {
+  const { events, window, ending } = await run();
+  const told: string[] = [];
+  const left = [...answers];
+  window.answer = (expression) => {
+    if (expression.includes('finish-recording')) {
+      const value = left.shift();
+      return value === 'hangs' ? new Promise(() => {}) : { value };
+    }
+    if (expression.includes('withdraw-questions')) told.push('withdrawn');
+    if (expression.includes(question)) told.push(question);
+    if (expression.includes(waiting)) told.push(waiting);
+    if (expression.includes(waiting)) return chosen ? { value: chosen } : new Promise(() => {});
+    return expression.includes(question) ? { value: 'Quit' } : true;
+  };
+  await ending.quit();
+  expect(told).toEqual([question, ...expected]);
+  expect([ending.isCommitted, events.includes('helpers')]).toEqual([ends, ends]);
+});

@@ -15,6 +15,8 @@ type QuitOptions = {
 /** A page that hangs must not keep the program from ending. */
 const PAGE_MS = 10_000;
 
+const KEEP = 'Keep Corvellan open';
+
 /** The ways in which the program ends. Each saves the running take before anything else stops. */
 export class Quit {
   readonly #options: QuitOptions;
@@ -47,11 +49,10 @@ export class Quit {
   }
 
   /** Stops the page's sound and completes the take's files. Fails when they can't be completed. */
-  async finalise(): Promise<void> {
+  async finalise(saved: Promise<unknown> = this.#finishLocalRecording()): Promise<void> {
     const { page, recorder } = this.#options;
     // The page finalises its take itself, and keeps a failure for its status line.
     const { outcome } = recorder;
-    const saved = this.#finishLocalRecording();
     await within(PAGE_MS, page.ask('stop-multitrack')).catch(() => {});
     await recorder.stop().finally(() => saved);
     await outcome;
@@ -65,28 +66,62 @@ export class Quit {
 
   /** Hours of video take their time: the page gets it for as long as it answers. */
   async #finishLocalRecording(): Promise<void> {
-    const ask = () => within(PAGE_MS, this.#options.page.ask('finish-recording')).catch(() => {});
-    while ((await ask()) === 'writing');
+    while ((await this.#askForRecording()) === 'writing');
+  }
+
+  #askForRecording(...since: readonly number[]) {
+    return within(PAGE_MS, this.#options.page.ask('finish-recording', ...since)).catch(() => {});
+  }
+
+  /**
+   * The same for an operator, who sees what the program waits for. Tells whether it may end then: they can keep it open, and
+   * are asked anew when something went on air meanwhile.
+   */
+  async #outlastRecording(): Promise<boolean> {
+    const { boxes, page } = this.#options;
+    let since = Date.now();
+    let kept: Promise<'kept'> | undefined;
+    for (;;) {
+      const answer = await Promise.race([this.#askForRecording(since), ...(kept ? [kept] : [])]);
+      if (answer === 'kept') return false;
+      if (answer === 'writing') {
+        kept ??= boxes
+          .show({
+            kind: 'question',
+            message: 'Corvellan ends once the recording is saved',
+            detail: 'A long one takes some minutes.',
+            buttons: [KEEP],
+            preferred: KEEP,
+            cancel: KEEP,
+          })
+          .then(() => 'kept');
+        continue;
+      }
+      if (kept) await within(PAGE_MS, page.ask('withdraw-questions')).catch(() => {});
+      if (answer !== 'on air') return true;
+      if (!(await this.#isMeant())) return false;
+      [since, kept] = [Date.now(), undefined];
+    }
   }
 
   async #askAndEnd(): Promise<void> {
     if (!this.#options.isSelfCheck && !(await this.#isMeant())) return;
+    const mayEnd = this.#outlastRecording();
     try {
-      await this.finalise();
+      await this.finalise(mayEnd);
     } catch (error) {
       console.error(error);
-      const keep = 'Keep Corvellan open';
       await this.#options.boxes.show({
         kind: 'error',
         message: 'Recording could not be finalized',
         detail: 'Check the recording drive. Existing take files have been preserved.',
-        buttons: [keep],
-        preferred: keep,
-        cancel: keep,
+        buttons: [KEEP],
+        preferred: KEEP,
+        cancel: KEEP,
       });
       return;
     }
-    await this.commit();
+    if (await mayEnd) await this.commit();
   }
 
   async #isMeant(): Promise<boolean> {

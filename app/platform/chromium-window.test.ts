@@ -120,3 +120,13 @@ test('a page that stands still while the browser asks whether to leave it is no 
   session.post('Page.handleJavaScriptDialog', { accept: false });
   await expect.poll(() => window.isAsking).toBe(false);
 });
+
+test('a page fails with its own sentence, whatever kind of refusal it was', async () => {
+  const { window } = await openWindow();
+  const refusal = `class Refusal extends Error { name = 'Refusal' }`;
+  const thrown = ['new Error', 'new Refusal', 'new (class RelayRefusal extends Refusal {})'];
+  const told = thrown.map((one) =>
+    window.evaluate(`{ ${refusal}; Promise.reject(${one}('Open a signed-in workspace first')); }`).catch(String),
+  );
+  expect(await Promise.all(told)).toEqual(thrown.map(() => 'Error: Open a signed-in workspace first'));
+});

@@ -549,5 +549,5 @@ function isNear(one: Bounds, other: Bounds, distance = 2): boolean {
 
 function faultOf({ text, exception }: Protocol.Runtime.ExceptionDetails): string {
   const [first = text] = String(exception?.value ?? exception?.description ?? text).split('\n');
-  return first.replace(/^(Uncaught )?Error: /, '');
+  return first.replace(/^(Uncaught )?(Error|Refusal): /, '');
 }

@@ -14,7 +14,6 @@ import type {
   PageRight,
   Platform,
   PlatformWindow,
-  ProjectPlaces,
   WindowDecision,
   WindowRequest,
 } from './platform.ts';
@@ -79,7 +78,6 @@ class ChromiumPlatform implements Platform {
   readonly #ended: Promise<void>;
   /** What the host before this one left behind. */
   readonly #before: Memory;
-  #projectPlaces: ProjectPlaces;
   #serviceWindow: string | undefined;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
@@ -92,7 +90,6 @@ class ChromiumPlatform implements Platform {
     this.#connection = connection;
     this.#browser = new Session(connection);
     this.#before = before;
-    this.#projectPlaces = before.projectPlaces ?? {};
     this.#serviceWindow = before.serviceWindow;
     this.isTakenOver = before.mainWindow !== undefined;
     this.#ended = new Promise((resolve) => connection.onEnd(resolve));
@@ -147,15 +144,6 @@ class ChromiumPlatform implements Platform {
     for (const arrival of arrivals.filter(isOfMain)) this.#admit(arrival);
     for (const arrival of arrivals) if (!isOfMain(arrival)) this.#admit(arrival);
     return main;
-  }
-
-  get projectPlaces(): ProjectPlaces {
-    return this.#projectPlaces;
-  }
-
-  set projectPlaces(places) {
-    this.#projectPlaces = places;
-    this.#remember();
   }
 
   get serviceWindow(): string | undefined {
@@ -281,8 +269,8 @@ class ChromiumPlatform implements Platform {
 
   #remember(): void {
     const windows = Object.fromEntries(this.windows.map(({ id, memory }) => [id, memory]));
-    const { mainWindow, projectPlaces, serviceWindow } = this;
-    tellKeeper({ type: 'memory', memory: { mainWindow: mainWindow?.id, windows, projectPlaces, serviceWindow } });
+    const { mainWindow, serviceWindow } = this;
+    tellKeeper({ type: 'memory', memory: { mainWindow: mainWindow?.id, windows, serviceWindow } });
   }
 
   async #listDisplays(): Promise<readonly Display[]> {

@@ -1,11 +1,10 @@
-import type { Bounds, ProjectPlaces } from './platform.ts';
+import type { Bounds } from './platform.ts';
 
 /** What a host leaves behind for the one that follows it after a crash. */
 export type Memory = {
   readonly mainWindow?: string;
   /** By the window's id. */
   readonly windows: Readonly<Record<string, WindowMemory>>;
-  readonly projectPlaces?: ProjectPlaces;
   readonly serviceWindow?: string;
 };
 

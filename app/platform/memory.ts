@@ -40,7 +40,6 @@ export class MemoryPlatform implements Platform {
   displayList = twoDisplays;
   readonly displays = createDisplays(async () => this.displayList);
   readonly isTakenOver = false;
-  projectPlaces = {};
   serviceWindow: string | undefined;
   isStarted = false;
   readonly #listeners = new Listeners<PlatformEvents>();

@@ -6,9 +6,7 @@ export interface Platform {
   readonly displays: Displays;
   /** This host follows one that crashed: the windows stand there, and a service may be in progress. */
   readonly isTakenOver: boolean;
-  /** Kept for the host that follows if this one crashes: the page goes on, and still names them. */
-  projectPlaces: ProjectPlaces;
-  /** The id of the window that runs the service. Kept in the same way. */
+  /** The id of the window that runs the service. Kept for the host that follows if this one crashes. */
   serviceWindow: string | undefined;
   /** Every top-level window of the program that still exists, the main window included. */
   readonly windows: readonly PlatformWindow[];
@@ -47,9 +45,6 @@ export interface Platform {
   /** Closes every window without asking and ends the program. */
   quit(): Promise<void>;
 }
-
-/** Files that the page may save projects to, by the tokens that it knows. */
-export type ProjectPlaces = Readonly<Record<string, string>>;
 
 /** Ends a subscription. */
 export type Ending = () => void;

@@ -29,6 +29,8 @@ const quiet = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  // After an automatic login the keyring asks for its password, and nothing opens until somebody has answered.
+  '--password-store=basic',
   '--disable-features=Translate',
 ];
 
@@ -102,7 +104,6 @@ export function offscreenSwitches(profileFolder: string): string[] {
     '--proxy-server=http=127.0.0.1:9',
     '--proxy-bypass-list=<-loopback>;wss://*',
     '--deny-permission-prompts',
-    '--password-store=basic',
     '--mute-audio',
     '--autoplay-policy=no-user-gesture-required',
     '--hide-scrollbars',

@@ -8,6 +8,10 @@ const run = promisify(execFile);
 export const hasX11 = ({ platform, env }: Pick<NodeJS.Process, 'platform' | 'env'>): boolean =>
   platform === 'linux' && !!env.DISPLAY;
 
+/** Whether the desktop is one where only programs of an X display may say where their windows stand, and it has none. */
+export const lacksXwayland = (system: Pick<NodeJS.Process, 'platform' | 'env'>): boolean =>
+  system.platform === 'linux' && !!system.env.WAYLAND_DISPLAY && !hasX11(system);
+
 /** What a tool of the X display says; nothing where it is missing or fails. */
 async function ask(tool: string, ...args: string[]): Promise<string | undefined> {
   if (!hasX11(process)) return undefined;

@@ -63,8 +63,11 @@ export type PageAnswers = {
   'may-close'(): Promise<boolean>;
   /** Stops the song engine, the recorder and its playback. */
   'stop-multitrack'(): void | Promise<void>;
-  /** Stops the local recording, and tells within seconds whether its file is complete. */
-  'finish-recording'(): Promise<'done' | 'writing'>;
+  /**
+   * Stops the local recording, and tells within seconds whether its file is complete. `since`: wall clock. Whoever went on
+   * air or records after that isn't stopped.
+   */
+  'finish-recording'(since?: number): Promise<'done' | 'writing' | 'on air'>;
   'agent-view'(): unknown;
   'agent-command'(order: { readonly scope: string; readonly command: unknown; readonly owner: string }): unknown;
   /** The button that was chosen. */

@@ -20,7 +20,13 @@ export type GuestState = 'preview' | 'live' | 'removed';
 export const isGuestState = isOneOf<GuestState>(['preview', 'live', 'removed']);
 
 /** `generation` counts the host's attempts to connect: what was said in an earlier one no longer applies. */
-export type GuestMember = { readonly id: string; readonly name: string; readonly generation: number };
+export type GuestMember = {
+  readonly id: string;
+  readonly name: string;
+  readonly generation: number;
+  /** Was called before, and waits for a new call: their page has crashed, or was closed. */
+  readonly isBack?: true;
+};
 
 type Description = { readonly type: 'offer' | 'answer'; readonly sdp: string };
 

@@ -22,7 +22,10 @@ test('the host asks and hears the window that has the service, which comes home 
   floating.emit('blur');
   expect(heard.splice(0)).toEqual(['blur']);
 
+  await main.hide();
   await floating.destroy();
-  expect(heard).toEqual(['leave', 'focus']);
+  expect(main.isVisible).toBe(true);
+  // Once for whoever sat before the other window, and once since it was shown.
+  expect(heard).toEqual(['leave', 'focus', 'focus']);
   expect(await page.ask('prepare-update')).toBe(false);
 });

@@ -80,6 +80,11 @@ export class ConsolePage {
     const tell = (event: keyof PageEvents) => () => void (window === this.#window && this.#listeners.emit(event));
     for (const event of ['focus', 'blur', 'hide'] as const) window.on(event, tell(event));
     for (const event of ['page-gone', 'navigation'] as const) window.on(event, tell('leave'));
-    window.on('closed', () => void (window === this.#window && this.moveTo(this.#home)));
+    window.on('closed', () => {
+      if (window !== this.#window || window === this.#home) return;
+      this.moveTo(this.#home);
+      // It may have been closed to the tray meanwhile.
+      this.#home.show().catch(() => {});
+    });
   }
 }

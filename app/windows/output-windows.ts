@@ -1,5 +1,6 @@
 import type { Display, Displays, PlatformWindow } from '../platform/platform.ts';
 import type { Bounds, OutputWindowLayout, RestoreResult } from '../shared/bridge.ts';
+import { clamp } from '../shared/clamp.ts';
 import { type InTurn, inTurn } from '../shared/in-turn.ts';
 import { isOutputWindowLayout, isScreenKey, MOST_OUTPUT_WINDOWS, outputKey } from '../shared/output-windows.ts';
 import { Refusal } from '../shared/refusal.ts';
@@ -215,10 +216,9 @@ const areCornersOn = (displays: readonly Display[], { x, y, width, height }: Bou
 function within(area: Bounds, wanted: Bounds): Bounds {
   const width = Math.min(wanted.width, area.width);
   const height = Math.min(wanted.height, area.height);
-  const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most);
   return {
-    x: between(area.x, wanted.x, area.x + area.width - width),
-    y: between(area.y, wanted.y, area.y + area.height - height),
+    x: clamp(wanted.x, area.x, area.x + area.width - width),
+    y: clamp(wanted.y, area.y, area.y + area.height - height),
     width,
     height,
   };

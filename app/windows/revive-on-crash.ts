@@ -7,11 +7,19 @@ const OPENING_MS = 500;
 
 /**
  * A page whose process has ended is loaded again at once, and ever more slowly when it keeps ending. The console then
- * opens where the account left off, an output with what is on Program.
+ * opens where the account left off, an output with what is on Program. A new page doesn't hear the keys that its window
+ * gets, unless it is told to.
  */
 export function reviveOnCrash(window: PlatformWindow): void {
   let pause = 0;
   let revivedAt = 0;
+  let hasKeys = false;
+  window.on('focus', () => {
+    hasKeys = true;
+  });
+  window.on('blur', () => {
+    hasKeys = false;
+  });
   async function revive(): Promise<void> {
     pause = growingPause(pause, Date.now() - revivedAt);
     console.error('The page of a window ended unexpectedly and is loaded again.');
@@ -23,6 +31,7 @@ export function reviveOnCrash(window: PlatformWindow): void {
       // Of a process that ends before its page has arrived, the browser tells nothing.
       if (window.isPageGone) void revive();
     });
+    if (hasKeys) await window.focus().catch(() => {});
   }
   window.on('page-gone', revive);
   // It ended while there was no host, and this one has yet to open its doors.

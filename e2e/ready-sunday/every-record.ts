@@ -237,6 +237,20 @@ export function everyRecord(email: string): Readonly<Record<string, unknown>> {
     'corvellan-halvane-bible-translations': [{ id: 'own', name: 'Our own', language: 'English', imported: true }],
     'corvellan-halvane-plugin-imports': [{ id: 'pack', name: 'Songs', detail: 'songs.json', kind: 'Song Pack' }],
     'corvellan-halvane-live-background': { ...defaultLiveBackground, removal, colorGrade },
+    [`corvellan-halvane-song-draft:${email}`]: {
+      editingSongId: song.id,
+      songDraft: {
+        ...{ title: song.name, detail: '', sectionLabel: 'Verse', sectionText: '' },
+        sections: [{ id: 'verse', label: 'Verse', content: 'Half a line' }],
+      },
+    },
+    [`corvellan-halvane-new-library-item:${email}`]: { name: 'Picnic', detail: '', content: '', type: 'announcement' },
+    'corvellan-halvane-project-in-file': {
+      ...{ id: 'project-1', owner: email, createdAt: '2026-01-04' },
+      place: { token: 'place', fileName: 'Easter.corvellan-project' },
+    },
+    [`corvellan-halvane-chosen-template:${email}`]: template.id,
+    'corvellan-camera-looks-v1': { camera: { removal, colorGrade } },
     'corvellan-halvane-published-content': published,
     'corvellan-halvane-product-templates': [template],
     'corvellan-halvane-midi-bindings': [midiBinding],

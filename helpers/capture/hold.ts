@@ -33,31 +33,40 @@ async function listenersOf(family: number): Promise<ReadonlyMap<number, number>>
   return found;
 }
 
+/** Numbers are new each time that a source is plugged in; its name stays. */
+type Seat = { readonly at: number; readonly home: string };
+
 /**
  * Keeps all who listen in that family of processes at their sources, until the server ends. When the system's usual input
  * changes, and a webcam that is plugged in is enough, the server takes those there who heard the last one. Moved back once,
- * a listener stays. Whom a hand moves in the system's own settings stays there, too.
+ * a listener stays. Who heard a source that was pulled returns with it. Whom a hand moves in the system's own settings stays
+ * there, too.
  */
 export async function holdListeners(family: number): Promise<void> {
-  let homes = await listenersOf(family);
+  let seats: ReadonlyMap<number, Seat> = new Map();
   let changedAt = Number.NEGATIVE_INFINITY;
 
   /** `heardAt`: the answers may take long on a busy computer. */
   async function look(heardAt: number): Promise<void> {
-    const now = new Map(await listenersOf(family));
-    const moved = [...now].filter(([listener, source]) => (homes.get(listener) ?? source) !== source);
-    if (moved.length > 0 && heardAt - changedAt < MOVING_MS) {
-      const sources = new Set((await listAll('sources')).map(({ index }) => Number(index)));
-      for (const [listener] of moved) {
-        const home = homes.get(listener) ?? -1;
-        // It may have been pulled.
-        if (!sources.has(home)) continue;
-        now.set(listener, home);
-        execFile('pactl', ['move-source-output', `${listener}`, `${home}`], { env: toolEnvironment }, () => {});
-      }
+    const [listeners, sources] = await Promise.all([listenersOf(family), listAll('sources')]);
+    const names = new Map(sources.map(({ index, name }) => [Number(index), String(name)]));
+    const places = new Map([...names].map(([index, name]) => [name, index]));
+    const isMoving = heardAt - changedAt < MOVING_MS;
+    const now = new Map<number, Seat>();
+    for (const [listener, at] of listeners) {
+      const before = seats.get(listener);
+      const isChosen = !before || (before.at !== at && names.has(before.at) && !isMoving);
+      const home = isChosen ? names.get(at) : before.home;
+      // It was pulled between the two answers, and news of that come.
+      if (home === undefined) continue;
+      const place = places.get(home) ?? at;
+      now.set(listener, { at: place, home });
+      if (place !== at)
+        execFile('pactl', ['move-source-output', `${listener}`, home], { env: toolEnvironment }, () => {});
     }
-    homes = now;
+    seats = now;
   }
+  await look(performance.now());
 
   const settled = new Alarm();
   const afterLast = inTurn();
@@ -65,9 +74,9 @@ export async function holdListeners(family: number): Promise<void> {
   let isHearing = false;
   createInterface(news.stdout).on('line', (line) => {
     isHearing = true;
-    const isOfServer = line.includes(' on server');
-    if (isOfServer) changedAt = performance.now();
-    if (isOfServer || line.includes(' on source-output ')) {
+    const isMoving = line.includes(' on server') || line.includes("'new' on source #");
+    if (isMoving) changedAt = performance.now();
+    if (isMoving || line.includes(' on source-output ')) {
       const heardAt = performance.now();
       settled.set(SETTLED_MS, () => void afterLast(() => look(heardAt)).catch(() => {}));
     }
@@ -77,7 +86,7 @@ export async function holdListeners(family: number): Promise<void> {
   // The server tells of each of our questions, too. What it did before anybody heard it, is seen once then.
   const hears = async () => {
     await listAll('source-outputs');
-    return isHearing || news.exitCode !== null;
+    return isHearing || (news.exitCode ?? news.signalCode) !== null;
   };
   const lookOnce = async () => {
     await until({ restMs: ASKING_MS }, hears);

@@ -143,20 +143,25 @@ test('a first picture that leaves the encoder long after the sound still arrives
   await expect.poll(async () => (await server.received(`${KEY}a`).frames()).length).toBeGreaterThan(70);
 });
 
-test('a sound card that is slower than the computer leaves no hole in the sound', async () => {
-  const { server, ask, output, send } = await open();
-  const slow =
-    '-v error -f lavfi -i color=s=16x36:r=5:d=90 -f lavfi -i sine=d=90 -af asetpts=PTS*1.0015 -c:v libvpx -c:a libopus -f webm -';
-  await ask('/encoder/output/start', JSON.stringify({ fps: 5, hasAudio: true, outputs: [output('a', server.url)] }));
-  await send('a', execFileSync('ffmpeg', slow.split(' ')));
-  await ask('/encoder/stop', '{}');
-  const film = server.received(`${KEY}a`);
-  await expect.poll(async () => (await film.sound()).length / Film.sampleRate).toBeGreaterThan(88);
-  const sound = await film.sound();
-  const span = Film.sampleRate / 20;
-  const peaks = Array.from({ length: 88 * 20 }, (_, at) => Math.max(...sound.subarray(at * span, (at + 1) * span)));
-  // The sound starts from nothing.
-  expect(Math.min(...peaks.slice(20))).toBeGreaterThan(Math.max(...peaks) / 2);
+test('the sound of a slower sound card has no hole and stays in tune, though its time stamps wobble', async () => {
+  const { folder, request } = await open();
+  const roomy = { maxBuffer: 2 ** 24 };
+  const sound = '-v error -f lavfi -i sine=d=240 -af asetpts=PTS*1.0005+(random(0)-0.5)*0.01/TB';
+  const format = '-c:a libopus -strict -2 -movflags frag_keyframe+empty_moov -frag_duration 1000000 -f mp4 -';
+  const live = execFileSync('ffmpeg', `${sound} ${format}`.split(' '), roomy);
+  const reply = await request('/recording/finish', live, { 'Content-Type': 'video/mp4' });
+  const file = join(folder, 'finished');
+  writeFileSync(file, Buffer.from(await reply.arrayBuffer()));
+  const samples = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...'-ar 8000 -f f32le -'.split(' ')], roomy);
+  const heard = new Float32Array(new Uint8Array(samples).buffer);
+  const waves: number[] = [];
+  for (let at = 8000; at < 239 * 8000; at += 1) {
+    const [before = 0, now = 0] = [heard[at - 1], heard[at]];
+    if (before < 0 && now >= 0) waves.push(at - now / (now - before));
+  }
+  // Of 440 Hz: each a twentieth of a second.
+  const spans = waves.slice(22).map((end, at) => (end - (waves[at] ?? 0)) / 400);
+  expect(spans.filter((span) => Math.abs(span - 1) > 0.001)).toEqual([]);
 });
 
 test('an output that fails says why, without its key, and leaves the others alone', async () => {

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { SOUND_IN_STEP } from '../../app/files/finish-recording.ts';
 import type { Order } from './order.ts';
 
 /** In the order in which they are tried, each with what keeps it fast and its keyframes regular. */
@@ -76,9 +77,7 @@ export function ffmpegArguments(
       // Larger pictures need them all.
       `-threads ${height > 1080 ? 0 : 4}`,
       `-b:v ${videoBitrate}k -minrate ${videoBitrate}k -maxrate ${videoBitrate}k -bufsize ${2 * videoBitrate}k`,
-      // No sound card's clock is the computer's. Stretched by 0.2% at most, nobody hears how they are kept together; without
-      // it, each tenth of a second between them would be a hole.
-      `-af aresample=async=100 -c:a aac -b:a ${order.audioBitrate}k`,
+      `${SOUND_IN_STEP} -c:a aac -b:a ${order.audioBitrate}k`,
       `-ar ${order.audioSampleRate} -ac ${order.audioChannelCount}`,
       `-f flv -flvflags no_duration_filesize -rw_timeout ${SERVER_PATIENCE}`,
       // Sound would go ahead of a first picture that is ten seconds late, and that picture would end the output.

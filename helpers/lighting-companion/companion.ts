@@ -112,6 +112,7 @@ export class Companion {
       ...this.smart.status(),
       globalSnapshotSupport: true,
       editSupport: true,
+      pressSupport: true,
       manualChannelSupport: true,
       manualAddressLimit: SLOTS,
     };
@@ -232,9 +233,11 @@ export class Companion {
 
   /** Cables are plugged in again, and routers give new addresses: whatever was dark for that lights up by itself. */
   #mend(): Promise<void> {
+    // Out of turn: Output Off waits for no interface that opens slowly.
+    void this.usb.mend();
     return this.#inTurn(async () => {
       const cards = ownCards();
-      await Promise.all([this.usb.mend(), this.routes.follow(cards)]);
+      await this.routes.follow(cards);
       if (this.#armed) await this.#network.open(this.routes.list, [...cards.keys()], this.routes.sourceId);
     });
   }

@@ -42,7 +42,12 @@ export type RoomHost = { readonly account: string; readonly browser: string };
 
 const sizeOf = ({ payload }: Signal): number => (payload.type === 'ice' ? LONGEST_CANDIDATE : payload.sdp.length);
 
-const memberOf = ({ id, name, generation }: Guest): GuestMember => ({ id, name, generation });
+const memberOf = ({ id, name, generation, state }: Guest): GuestMember => ({
+  id,
+  name,
+  generation,
+  ...(state === 'waiting' && generation > 0 && { isBack: true }),
+});
 
 /** Who waits to call in, and what they and the host have to tell each other. Picture and sound never pass here. */
 export class GuestRoom {

@@ -140,7 +140,7 @@ test('guests who leave, are sent away or fall silent are gone; the room ends onl
 });
 
 test('who comes back in the same browser is the same guest, unless they were sent away', async () => {
-  const { browser, as, clock, created, host } = await openRoom();
+  const { browser, as, clock, created, host, poll } = await openRoom();
   const phone = browser();
   async function join(name: string) {
     const { body } = await as(phone)('join', { invite: created.invite, name });
@@ -151,6 +151,7 @@ test('who comes back in the same browser is the same guest, unless they were sen
   await anna.says('leave');
   const back = await join('Anna Lee');
   expect(back.id).toBe(anna.id);
+  expect((await poll()).guests).toMatchObject([{ id: anna.id, isBack: true }]);
   expect((await back.says('guest-poll', { cursor: 0 })).body).toMatchObject({ state: 'waiting', generation: 1 });
   // Her page is still there: this is her brother, on another.
   expect((await join('Ben')).id).not.toBe(anna.id);

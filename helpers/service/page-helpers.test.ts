@@ -19,9 +19,11 @@ test('a signed-in browser of this computer finds the encoder of its own data fol
   const encoder = await listenOnLoopback('encoder', port, proofOf(folder), consoleOnly);
   onTestFinished(() => void encoder.close());
 
-  const { browser } = await openService({ helpers: { prove, ports: { encoder: port, lighting: port } } });
+  const { browser, console } = await openService({ helpers: { prove, ports: { encoder: port, lighting: port } } });
   const [booth, laptop] = [browser(), browser('10.0.0.2')];
   expect((await booth.get('/api/helpers/encoder')).status).toBe(401);
+  // Somebody has chosen a new password in the middle of a service.
+  expect((await console().get('/api/helpers/encoder')).body).toMatchObject({ door: {} });
   await booth.post('/api/accounts', newAccount('ruth@example.org'));
   const address = `http://127.0.0.1:${port}`;
   expect((await booth.get('/api/helpers/encoder')).body).toMatchObject({ door: { address } });

@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import { findHelper } from '../../app/runtime/helper-greeting.ts';
 import type { Proof } from '../../app/runtime/secret.ts';
 import { type PageHelper, pageHelpers } from '../../app/shared/helper-door.ts';
-import { HttpRefusal, isOperator } from './requests.ts';
+import { connection, HttpRefusal, isOperator } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 export type HelperSearch = {
@@ -12,10 +12,13 @@ export type HelperSearch = {
   readonly ports: Readonly<Record<PageHelper, number>>;
 };
 
-/** Lets a signed-in console of the operator reach encoder and lights. */
+/**
+ * Lets a signed-in console of the operator reach encoder and lights. What comes by the host is the operator's: a new password
+ * ends every session, and must not end the broadcast.
+ */
 export function pageHelperRoutes({ sessions, prove, ports }: HelperSearch): Hono {
   function allow(c: Context): void {
-    if (!sessions.anyAccount(c)) throw new HttpRefusal(401, 'Sign in first.');
+    if (!connection(c).isHost && !sessions.anyAccount(c)) throw new HttpRefusal(401, 'Sign in first.');
     if (!isOperator(c))
       throw new HttpRefusal(403, 'Only the operator of this computer reaches its encoder and lights.');
   }

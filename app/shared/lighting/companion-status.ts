@@ -141,6 +141,8 @@ export type CompanionStatus = OscStatus &
     readonly usbChannelTest?: UsbChannelTestStatus;
     readonly globalSnapshotSupport?: boolean;
     readonly editSupport?: boolean;
+    /** It works out what a press means (`meant`). */
+    readonly pressSupport?: boolean;
     readonly manualChannelSupport?: boolean;
     readonly manualAddressLimit?: number;
   };

@@ -1,7 +1,6 @@
 import { clamp } from '../clamp.ts';
 import { discreteAttribute, isColorAttribute, isManualChannelAttribute } from './attributes.ts';
 import { fixtureGroupLevel, type GroupLevels } from './fixtures.ts';
-import { profileHasAttribute } from './profiles.ts';
 import type { Levels, Rig, RiggedLight } from './rig.ts';
 import { SLOTS } from './show.ts';
 
@@ -17,8 +16,9 @@ const NO_CELL = -1;
 function wire({ fixture, profile, cells }: RiggedLight, bytes: Uint8Array) {
   const offset = (slot: number): number => fixture.address + slot - 2;
   const cellOf = (attribute: string): number => cells.get(attribute) ?? NO_CELL;
-  const dimmed =
-    fixture.groupIntensityAttribute ?? (profileHasAttribute(profile, 'intensity') ? 'intensity' : undefined);
+  // One that is calculated dims the colours alone.
+  const hasDimmer = profile.channels.some(({ attribute }) => attribute === 'intensity');
+  const dimmed = fixture.groupIntensityAttribute ?? (hasDimmer ? 'intensity' : undefined);
   for (const { slot, value } of profile.fixedSlots ?? []) bytes[offset(slot)] = value;
   return {
     fixture,

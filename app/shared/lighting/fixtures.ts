@@ -23,7 +23,8 @@ export function fixtureHasAttribute(show: ShowPatch, fixtureId: string, attribut
   return profile !== undefined && profileHasAttribute(profile, attribute);
 }
 
-const cameWithLights = ({ id }: FixtureProfile): boolean => id.startsWith('light-');
+/** By the id that the console gives: people call theirs "light-bar". */
+const cameWithLights = ({ id }: FixtureProfile): boolean => /^light-[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id);
 
 /**
  * With these profiles too. Those that the console made along with lights go when their last light has gone, or a show

@@ -78,15 +78,19 @@ describe('the bytes', () => {
   });
 
   test.each([
-    ['a dimmer', { attribute: 'intensity', coarse: 1, home: 0 }],
-    ['colours alone', { attribute: 'red', coarse: 1, home: 1 }],
-  ] as const)('a gobo on a plain fader stays as it is under the masters, beside %s', (_, first) => {
-    const gobo = { attribute: 'channel1', coarse: 2, home: 0 } as const;
-    const virtualIntensity = first.attribute === 'red';
-    const spot = { id: 'spot', name: 'Spot', footprint: 2, virtualIntensity, channels: [first, gobo] };
+    ['a gobo beside a dimmer', 'intensity', [128, 200], [0, 200]],
+    ['a second white beside colours alone', 'red', [128, 100], [0, 0]],
+  ] as const)('%s, on a numbered channel, under the masters', (_, attribute, atHalf, blackedOut) => {
+    const channels = [
+      { attribute, coarse: 1, home: 1 },
+      { attribute: 'channel1', coarse: 2, home: 0 },
+    ] as const;
+    const spot = { id: 'spot', name: 'Spot', footprint: 2, virtualIntensity: attribute === 'red', channels };
     const { send, slots } = play(showWith({ profiles: [spot], fixtures: [light('s', 'spot', 1)] }));
     send(program({ s: { intensity: 1, channel1: 200 / 255 } }), { type: 'master', value: 0.5 });
-    expect(slots(1, 2)).toEqual([128, 200]);
+    expect(slots(1, 2)).toEqual(atHalf);
+    send({ type: 'blackout', value: true });
+    expect(slots(1, 2)).toEqual(blackedOut);
   });
 
   test.each<[string, (level: number) => LightingEngineCommand]>([

@@ -5,7 +5,7 @@ import type { LightingCue, LightingCueList } from './collections.ts';
 import { cueDurationMs, cueLabel, runsByItself, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { lookWithout, mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
-import { brokenTrails, nextCue, placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
+import { placeOn, type Trails, trailsAfterEdit, trailsOf, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
 import type { Above, Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
@@ -89,11 +89,6 @@ export class Playback {
   release(now: number, standing: Levels, beginsAnew: (listId: string) => boolean): void {
     this.fadeTo([], '', now, { fadeMs: 1000 }, standing);
     this.trails = new Map([...this.trails].filter(([id]) => !beginsAnew(id)));
-  }
-
-  /** What GO steps while this list is chosen for it. */
-  listOfGo(chosen: LightingCueList): LightingCueList {
-    return nextCue(this.show, { places: this.places }, chosen.id)?.list ?? chosen;
   }
 
   step(list: LightingCueList, operation: unknown, index: unknown, now: number, standing: Levels): void {
@@ -198,16 +193,11 @@ export class Playback {
     this.pausedAt = state.paused ? now : undefined;
     this.list = list;
     const places = [...state.places.filter(([id]) => id !== listId), [listId, cueIndex] as const];
-    const trails = places.flatMap(([id, index]) => {
-      const stepped = this.show.cueLists.find((one) => one.id === id);
-      return stepped ? [[id, trailTo(stepped, index)] as const] : [];
-    });
-    this.trails = new Map([...trails, ...(state.trails ?? [])]);
+    this.trails = trailsAfterEdit(this.show, trailsOf(this.show, { places, trails: state.trails }));
   }
 
   stateAt(now: number): Omit<LightingPlaybackState, 'effectPhases' | 'speed' | 'tempo'> {
     const time = this.pausedAt ?? now;
-    const trails = brokenTrails(this.show, this.trails);
     return {
       baseLook: this.rig.lookOf(this.currentFadeLook(now)),
       target: this.target,
@@ -221,7 +211,7 @@ export class Playback {
       cueIndex: this.cueIndex,
       sceneId: this.played.at(-1)?.sceneId ?? '',
       places: this.places,
-      ...(trails.length > 0 && { trails }),
+      trails: [...this.trails],
     };
   }
 

@@ -47,19 +47,24 @@ export function dropAttributeFromLook(
   );
 }
 
-/** Nothing when nothing would be left to control. The footprint ends at the last slot that is still used. */
+/**
+ * Nothing when nothing would be left to control. A manual light ends at the last slot that is still used; of others the
+ * profile knows how long they are.
+ */
 function profileWithout(profile: FixtureProfile, attribute: string, newId: () => string): FixtureProfile | undefined {
   const { name, faders, fixedSlots = [], discreteSlots = [] } = profile;
   const channels = profile.channels.filter((channel) => channel.attribute !== attribute);
   if (channels.length === 0 && discreteSlots.length === 0) return undefined;
-  const footprint = Math.max(
+  const isManual = isManualProfileName(name);
+  const lastSlot = Math.max(
     ...channels.flatMap(({ coarse, fine = 1 }) => [coarse, fine]),
     ...[...fixedSlots, ...discreteSlots].map(({ slot }) => slot),
   );
+  const footprint = isManual ? lastSlot : profile.footprint;
   return {
     ...profile,
     id: newId(),
-    name: isManualProfileName(name) ? manualProfileName(footprint) : name,
+    name: isManual ? manualProfileName(footprint) : name,
     footprint,
     virtualIntensity: profile.virtualIntensity && attribute !== 'intensity',
     ...(faders && { faders: omit(faders, attribute) }),

@@ -31,7 +31,7 @@ export const isTempo = (value: unknown): value is number | null => value === nul
 const LONGEST_FOLLOW_MS = 60_000 + 60_000 + maxCueDurationMs;
 
 /** Its looks have a sentence of their own. */
-const isPlayback = isRecordOf<LightingPlaybackState>(
+export const isPlayback = isRecordOf<LightingPlaybackState>(
   {
     baseLook: isAnyRecord,
     target: isAnyRecord,
@@ -83,16 +83,18 @@ function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackSt
   };
 }
 
-/** What is left of a playback in another state of its show. */
+/** What is left of a playback in another state of its show. The cue on stage is found by its id, as in an engine. */
 export function fittedPlayback(show: LightingShow, playback: LightingPlaybackState): LightingPlaybackState {
-  const { baseLook, target, effectPhases, listId, cueIndex } = playback;
-  const isListThere = show.cueLists.some(({ id, cues }) => id === listId && cues[cueIndex]);
+  const { baseLook, target, effectPhases, listId, trails } = playback;
+  const { cues = [] } = show.cueLists.find(({ id }) => id === listId) ?? {};
+  const [, trail] = trails?.find(([id]) => id === listId) ?? [];
+  const cueIndex = trail ? cues.findIndex(({ id }) => id === trail.at(-1)) : playback.cueIndex;
   return {
     ...playback,
     baseLook: fittedLook(show, baseLook),
     target: fittedLook(show, target),
     effectPhases: effectPhases.filter(([id]) => show.effects.some((effect) => effect.id === id)),
-    ...(!isListThere && { listId: '', cueIndex: -1, followRemaining: null }),
+    ...(cues[cueIndex] ? { cueIndex } : { listId: '', cueIndex: -1, followRemaining: null }),
   };
 }
 

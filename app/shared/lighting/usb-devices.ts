@@ -11,11 +11,16 @@ export const isSameUsbDevice = (
   productId === wanted.productId &&
   (wanted.serialNumber ? serialNumber === wanted.serialNumber : !serialNumber && path === wanted.path);
 
-/** Nothing when it is in doubt. */
+/**
+ * Nothing when it is in doubt. Cheap ones all have the same number: among several, there or looked for besides (`others`),
+ * the path decides.
+ */
 export function findUsbDevice<Device extends UsbIdentity>(
   wanted: UsbIdentity,
   devices: readonly Device[],
+  others: readonly UsbIdentity[] = [],
 ): Device | undefined {
   const matches = devices.filter((device) => isSameUsbDevice(wanted, device));
-  return matches.length === 1 ? matches[0] : undefined;
+  const isOnly = matches.length === 1 && !others.some((other) => isSameUsbDevice(wanted, other));
+  return isOnly ? matches[0] : matches.find(({ path }) => path === wanted.path);
 }

@@ -9,6 +9,20 @@ const TARGET_SECONDS = 0.055;
 /** Not heard as a change of pitch, and more than two clocks drift apart. */
 const MOST_CORRECTION = 0.001;
 
+/** So many frames make one of the output, which lies between the middle two. */
+const TAPS = 16;
+/** Steps from one frame to the next. Between two of them the weights lie on a line. */
+const PHASES = 256;
+
+/**
+ * A windowed sinc for each step. A line between two frames would take up to 5 dB of treble, and flutter with the clocks.
+ */
+const weights = Float64Array.from({ length: (PHASES + 1) * TAPS }, (_, at) => {
+  const x = Math.PI * ((at % TAPS) - (TAPS / 2 - 1) - Math.floor(at / TAPS) / PHASES);
+  const turn = (2 * x) / TAPS;
+  return (x === 0 ? 1 : Math.sin(x) / x) * (0.42 + 0.5 * Math.cos(turn) + 0.08 * Math.cos(2 * turn));
+});
+
 export type WindowsInputOptions = { readonly channels: number; readonly sampleRate: number };
 
 /** Plays a capture at the context's rate. One ring and one cursor serve all channels, so they stay together. */
@@ -18,7 +32,9 @@ export class WindowsInput {
   readonly #contextRate: number;
   readonly #capacity: number;
   readonly #ring: Float32Array;
-  /** Frames since the last reset. */
+  /** One frame, while it is added up. */
+  readonly #sums: Float64Array;
+  /** Frames since the last reset. This is the first of those that make the next of the output. */
   #read = 0;
   #written = 0;
   #phase = 0;
@@ -30,6 +46,7 @@ export class WindowsInput {
     this.#contextRate = contextRate;
     this.#capacity = Math.ceil(sampleRate * RING_SECONDS);
     this.#ring = new Float32Array(this.#capacity * channels);
+    this.#sums = new Float64Array(channels);
   }
 
   /** Answers for what it has stored. */
@@ -54,7 +71,7 @@ export class WindowsInput {
     const step = (this.#rate / this.#contextRate) * (1 + correction);
     const frames = banks[0]?.[0]?.length ?? 128;
     for (let frame = 0; frame < frames; frame++) {
-      if (this.#written - this.#read < Math.ceil(step) + 1) {
+      if (this.#written - this.#read < TAPS) {
         this.#started = false;
         this.#phase = 0;
         return;
@@ -67,12 +84,20 @@ export class WindowsInput {
   }
 
   #renderFrame(banks: readonly (readonly Float32Array[])[], frame: number): void {
-    const here = (this.#read % this.#capacity) * this.#channels;
-    const next = ((this.#read + 1) % this.#capacity) * this.#channels;
+    const step = Math.floor(this.#phase * PHASES);
+    const rest = this.#phase * PHASES - step;
+    this.#sums.fill(0);
+    for (let tap = 0; tap < TAPS; tap++) {
+      const weight = weights[step * TAPS + tap] ?? 0;
+      const share = weight + ((weights[(step + 1) * TAPS + tap] ?? 0) - weight) * rest;
+      const start = ((this.#read + tap) % this.#capacity) * this.#channels;
+      for (let channel = 0; channel < this.#channels; channel++) {
+        this.#sums[channel] = (this.#sums[channel] ?? 0) + share * (this.#ring[start + channel] ?? 0);
+      }
+    }
     for (let channel = 0; channel < this.#channels; channel++) {
       const output = banks[Math.floor(channel / BANK)]?.[channel % BANK];
-      const sample = this.#ring[here + channel] ?? 0;
-      if (output) output[frame] = sample + ((this.#ring[next + channel] ?? 0) - sample) * this.#phase;
+      if (output) output[frame] = this.#sums[channel] ?? 0;
     }
   }
 

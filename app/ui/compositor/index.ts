@@ -5,7 +5,9 @@ import { isLayer } from '../program/model/layer-check.ts';
 import { starterCompositeLayers } from '../program/model/starter.ts';
 import { withCompositor } from '../program/operations/composition.ts';
 import type { Area } from '../shell/area.ts';
+import { readStored } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
+import { storedField } from '../shell/stored.ts';
 import { compositionClock } from './engine/composition-clock.ts';
 import { isNewLayer } from './model/compositor-state.ts';
 import { hundredths, playheadAt } from './model/timeline.ts';
@@ -20,6 +22,11 @@ export const compositor: Area = {
     view: lazyView(() => import('./views/composition-dock.tsx')),
   },
   undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
+  // Layers that name no camera mean these, also on Program.
+  stored: [
+    storedField('compositor', 'activeDeviceId', 'corvellan-default-camera-v1', 'account', readStored(isText)),
+    storedField('program', 'liveLayerProgramCamera', 'corvellan-program-camera-v1', 'account', readStored(isText)),
+  ],
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),
     projectValue('compositor', 'name', isText, 'compositionName', 'keep'),

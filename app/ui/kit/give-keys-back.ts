@@ -19,7 +19,8 @@ export function giveKeysBack(region: HTMLElement | null): () => void {
     byPointer = type === 'pointerdown';
   };
   const giveBack = ({ target }: Event, kinds: string | undefined) => {
-    if (kinds && target instanceof HTMLElement && target.matches(kinds)) target.blur();
+    // Enter is still to send a form.
+    if (kinds && target instanceof HTMLElement && target.matches(kinds) && !target.closest('form')) target.blur();
   };
   region?.addEventListener('pointerdown', note, options);
   region?.addEventListener('keydown', note, options);

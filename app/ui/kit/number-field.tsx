@@ -10,6 +10,10 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
   readonly onClear?: () => void;
   /** `min` and `max` hold only for arrows and faders: a typed number may lie beyond them. */
   readonly loose?: boolean;
+  /** The numbers on the way to the wanted one do harm: those of arrows wait for Enter, too. */
+  readonly isPatient?: boolean;
+  /** The number is shown, and not yet set: whoever types the same one sets it. */
+  readonly isProposal?: boolean;
   readonly size?: 'small' | 'large';
 };
 
@@ -33,7 +37,8 @@ function leaveToScrolling({ currentTarget: field }: WheelEvent<HTMLInputElement>
  * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
  */
 export function NumberField(props: NumberFieldProps) {
-  const { label, grow, style, size, loose, value, onValue, onClear, onBlur, onKeyDown, ...rest } = props;
+  const { loose, isPatient, isProposal, value, onValue, onClear, ...field } = props;
+  const { label, grow, style, size, onBlur, onKeyDown, ...rest } = field;
   const [typed, setTyped] = useState<string>();
 
   const apply = (text: string | undefined) => {
@@ -42,7 +47,7 @@ export function NumberField(props: NumberFieldProps) {
     if (!text) return;
     const { min = -LARGEST, max = LARGEST } = loose ? {} : rest;
     const next = Math.min(Number(max), Math.max(Number(min), Number(text)));
-    if (next !== value) onValue(next);
+    if (next !== value || isProposal) onValue(next);
   };
 
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -61,9 +66,11 @@ export function NumberField(props: NumberFieldProps) {
         type="number"
         value={typed ?? value ?? ''}
         className={controlClass(size)}
-        // Only typing tells its kind.
+        // Only typing tells its kind. Whatever sets the field from outside never leaves it.
         onChange={({ target, nativeEvent }) =>
-          'inputType' in nativeEvent ? setTyped(target.value) : apply(target.value)
+          'inputType' in nativeEvent || (isPatient && nativeEvent.isTrusted)
+            ? setTyped(target.value)
+            : apply(target.value)
         }
         onBlur={(event) => {
           apply(typed);

@@ -23,7 +23,7 @@ import { trackMenus } from './engine/track-menus.ts';
 import { pluginsRow, vst3Rack } from './engine/vst3-inserts.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
-import { keepingSilence } from './model/signal-flow.ts';
+import { returnLevels, stayingSilent } from './model/signal-flow.ts';
 import { changeMixer } from './operations/change-mixer.ts';
 import { TabNote } from './views/tab-note.tsx';
 
@@ -37,7 +37,7 @@ export const mixer: Area = {
   undo: {
     workspace: 'audio',
     complete: (engines) => engines.get(vst3Rack).storeTurned(),
-    fields: { mixer: ['channels', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
+    fields: { mixer: ['channels', 'mutedWith', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
     locked: (state, engines) => isSongOrTakeBusy({ state }, engines.get(songStudio)),
     stepped: ({ mixer }, engines) => engines.get(songStudio).followChannels(mixer.channels),
   },
@@ -77,9 +77,14 @@ export const mixer: Area = {
     projectValue('mixer', 'midiBank', isNumber, 'audioMidiBank'),
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
-  // The strips are the computer's, and the buses each account's own: a muted one keeps nobody silent for the next.
-  handOver: (state, { mixer }) =>
-    mixer.running ? { ...state, mixer: { ...state.mixer, channels: keepingSilence(mixer, state.mixer) } } : state,
+  // The strips are the computer's, and the buses each account's own: a muted one keeps nobody silent for the next, and
+  // the master of a group may be somebody's microphone there.
+  handOver(state, { mixer }) {
+    if (!mixer.running) return state;
+    const reaches = returnLevels('', mixer.channels, mixer.routing);
+    const silent = mixer.channels.flatMap(({ id }) => (reaches.get(id) ? [] : id));
+    return { ...state, mixer: { ...state.mixer, channels: stayingSilent(state.mixer, new Set(silent)) } };
+  },
   start: startAll(
     tellIfUnreadable(
       routingRow,

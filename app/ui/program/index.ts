@@ -1,4 +1,4 @@
-import { isFlag, isListOf, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
+import { isFlag, isListOf, isNullOr, isNumber, isOneOf, isRecordWithEach, isText, readAs } from '../../shared/check.ts';
 import { Endings } from '../../shared/endings.ts';
 import { lazyView } from '../kit/lazy-view.ts';
 import { isCue } from '../queue/model/cue.ts';
@@ -6,18 +6,22 @@ import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { troublesIn } from '../shell/engine/troubles.ts';
+import { readStored } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, storedValue } from '../shell/stored.ts';
 import { dockSection } from './engine/dock-section.ts';
 import { watchClock } from './engine/watch-clock.ts';
+import { isComposition } from './model/composition.ts';
 import { darkProgram } from './model/dark-program.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
-import { isLiveBackground } from './model/live-background.ts';
+import { isCameraLook, isLiveBackground } from './model/live-background.ts';
 import { dockKeys, isMonitorDockSize } from './model/monitor-dock.ts';
 import { withScreensOf } from './model/on-air.ts';
 import { readLiveBackground } from './model/program-background.ts';
 import { isTextFormat } from './model/text-format.ts';
+
+const isCameraLooks = isRecordWithEach(isCameraLook);
 
 /** What the audience sees. It comes back as it was, but the first TAKE after a start always goes through. */
 export const program: Area = {
@@ -34,6 +38,7 @@ export const program: Area = {
       read: readLiveBackground,
       isWhole: (stored) => readLiveBackground(stored) !== undefined,
     }),
+    storedField('program', 'cameraLooks', 'corvellan-camera-looks-v1', 'computer', readStored(isCameraLooks)),
     ...dockKeys.map((key) =>
       storedValue({
         field: 'program.dockSizes',
@@ -61,6 +66,7 @@ export const program: Area = {
     projectValue('program', 'textFormat', isTextFormat, 'textFormat'),
     projectValue('program', 'liveBackgroundSelection', isLiveBackground, 'liveBackgroundSelection', 'keep'),
     projectValue('program', 'liveBackgroundCategory', isText, 'liveBackgroundCategory'),
+    projectValue('program', 'onProgramBackground', isNullOr(isComposition), 'onProgramBackground'),
     projectValue('program', 'liveLayerDraftLayers', isListOf(isLayer), 'liveLayerDraftLayers'),
     projectValue('program', 'liveLayerDuration', isNumber, 'liveLayerDuration'),
     projectValue(

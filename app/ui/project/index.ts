@@ -1,13 +1,15 @@
+import { isNullOr, isText } from '../../shared/check.ts';
 import { mixerEngine } from '../mixer/engine/mixer.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
-import { readStoredList } from '../shell/model/stored-reader.ts';
+import { readStored, readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValues, settingValues } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { projectFileMenu } from './engine/project-file-menu.ts';
 import { workspaceTemplates } from './engine/templates.ts';
 import { workspaceSection } from './engine/workspace-section.ts';
+import { isProjectInFile } from './model/project-state.ts';
 import { isPublishedEntry } from './model/published.ts';
 import { ProjectBar } from './views/project-bar.tsx';
 
@@ -23,6 +25,14 @@ export const project: Area = {
       'computer',
       readStoredList(isPublishedEntry, []),
     ),
+    storedField(
+      'project',
+      'inFile',
+      'corvellan-halvane-project-in-file',
+      'computer',
+      readStored(isNullOr(isProjectInFile)),
+    ),
+    storedField('project', 'selectedTemplateId', 'corvellan-halvane-chosen-template', 'account', readStored(isText)),
   ],
   start: startAll(
     (shell, _, engines) => {

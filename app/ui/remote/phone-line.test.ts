@@ -3,6 +3,7 @@ import { ruth } from '../../../helpers/service/testing/remote.ts';
 import { openService } from '../../../helpers/service/testing/service.ts';
 import type { Cue } from '../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../queue/model/playlists.ts';
+import { selectCue } from '../queue/operations/select-cue.ts';
 import { createMemoryStore } from '../shell/engine/memory-storage.ts';
 import { Phone } from './engine/phone/phone.ts';
 import { remoteHost } from './engine/remote-host.ts';
@@ -86,6 +87,12 @@ test('TAKE means the cue that was tapped just before, and nothing when that tap 
   expect([onAir(), link.refusal.get()]).toEqual([third?.id, 'Cue is no longer available']);
   await Promise.all([choose(first), take()]);
   expect(onAir()).toBe(first?.id);
+  // Somebody at the desk chooses another cue while this phone turns a page.
+  const turned = link.send({ type: 'queue.lines.next' });
+  if (second) shell.run(selectCue, second);
+  await Promise.all([turned, take()]);
+  expect([onAir(), link.refusal.get()]).toEqual([first?.id, 'Cue changed; refresh before advancing']);
+  await choose(first);
   // What this phone may not do with the lights is no reason.
   await choose(second);
   await Promise.all([link.send({ type: 'light.programmer.clear' }), take()]);

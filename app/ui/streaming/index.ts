@@ -2,6 +2,7 @@ import { isListOf, isText } from '../../shared/check.ts';
 import { connectablePlatformKeys } from '../../shared/connectable-platforms.ts';
 import { lazyView } from '../kit/lazy-view.ts';
 import { outputMonitor } from '../mixer/engine/output-monitor.ts';
+import { withChannel } from '../outputs/model/channels.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
@@ -20,9 +21,11 @@ import { tellOfLostRecording } from './engine/recording/local-recorder.ts';
 import { stereoInsertsSection, streamStereoRack } from './engine/stereo-rack.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
+import { isGuestsFrame, noGuestsSection } from './model/guests-section.ts';
 import { isStereoInserts, noStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
 import { isKeptStreamKey } from './model/stream-keys.ts';
+import { streamOutputChannel } from './model/stream-picture.ts';
 import { streamTroubles } from './model/stream-troubles.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
 import { isOnAir } from './model/streaming-state.ts';
@@ -56,6 +59,12 @@ export const streaming: Area = {
   undo: {
     workspace: 'streaming',
     fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'], outputs: ['channels'] },
+    part: {
+      own: (state) => ({ ...state, outputs: { ...state.outputs, channels: [streamOutputChannel(state)] } }),
+      into(state, { outputs: { channels, ...outputs }, ...own }) {
+        return { ...own, outputs: { ...outputs, channels: channels.reduce(withChannel, state.outputs.channels) } };
+      },
+    },
     locked: (state) => isOnAir(state.streaming),
   },
   slots: {
@@ -91,6 +100,13 @@ export const streaming: Area = {
       readStoredObject(isStreamAudioSettings, defaultStreamAudioSettings),
     ),
     stereoInsertsRow,
+    storedField(
+      'streaming',
+      'guestLooks',
+      'corvellan-guest-looks-v1',
+      'account',
+      readStoredObject(isGuestsFrame, noGuestsSection),
+    ),
   ],
   project: [
     {

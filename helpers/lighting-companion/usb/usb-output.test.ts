@@ -2,6 +2,7 @@ import { chmodSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { usbModel } from '../../../app/shared/lighting/companion-status.ts';
 import { showWith } from '../../../app/shared/lighting/testing/shows.ts';
+import { wait } from '../../../app/shared/waiting.ts';
 import { openUsbWidget } from '../../../e2e/peers/usb-widget.ts';
 import { openCompanion, openReceiver } from '../testing/companion.ts';
 import { loadSerialPorts, type SerialPort, type SerialPorts } from './serial-ports.ts';
@@ -62,6 +63,31 @@ test('an interface that is plugged in later, or again, is served by itself; the 
   }
 });
 
+test('Output Off waits for no interface that opens slowly, and that one ends dark too', async () => {
+  const [widget, library, sacn] = await Promise.all([openUsbWidget(), loadSerialPorts(), openReceiver('sacn')]);
+  onTestFinished(widget.close);
+  let [isPlugged, isOpening] = [false, false];
+  const { order, play } = await openCompanion({
+    serial: library && {
+      list: async () => (isPlugged ? [{ path: widget.path, ...ids }] : []),
+      async open(line) {
+        isOpening = true;
+        await wait(2500);
+        return library.open(line);
+      },
+    },
+  });
+  await order('/routes', [sacn.route]);
+  await order('/usb/connect', { path: widget.path, ...ids, universe: 1, wait: true, ...usbModel });
+  await play(showWith(), { type: 'programmer', look: { dim: { intensity: 0.5 } } });
+  isPlugged = true;
+  await expect.poll(() => isOpening, { timeout: 3000 }).toBe(true);
+  const pressedAt = performance.now();
+  await order('/disarm');
+  expect(performance.now() - pressedAt).toBeLessThan(1500);
+  await expect.poll(widget.frames, { timeout: 4000 }).toEqual([0, 0, 0].map(frameOf));
+});
+
 test('an interface that another program holds is served once it is free, and isn’t called gone', async () => {
   const { widget, wish, order, play, status } = await withWidget();
   const holder = await (await loadSerialPorts())?.open({ path: widget.path, baudRate: 57_600, stopBits: 1 });
@@ -108,6 +134,23 @@ test('an interface that has the path of a missing one is another one', async () 
   expect((await ask('/usb/connect', { ...wish, universe: 3 })).text).toContain('patched already');
   await order('/usb/disconnect', { path: widget.path, universe: 2 });
   expect(await universes()).toEqual([1]);
+});
+
+test('of two interfaces with one number, the one that was missing is served once it is plugged in', async () => {
+  const [first, second, library] = await Promise.all([openUsbWidget(), openUsbWidget(), loadSerialPorts()]);
+  onTestFinished(first.close);
+  onTestFinished(second.close);
+  const twins = [first, second].map(({ path }) => ({ path, serialNumber: 'S1', ...ids }));
+  let plugged = twins.slice(1);
+  const { order, status } = await openCompanion({
+    serial: library && { list: async () => plugged, open: (line) => library.open(line) },
+  });
+  await order('/usb/connect', { path: second.path, universe: 2, ...usbModel });
+  await order('/usb/connect', { ...twins[0], universe: 1, wait: true, ...usbModel });
+  const missing = async () => (await status()).missing;
+  expect(await missing()).toEqual(['The USB interface of Universe 1 is gone: plug it in again']);
+  plugged = twins;
+  await expect.poll(missing, { timeout: 3000 }).toEqual([]);
 });
 
 test('offers and opens only USB devices, each once, and none as a simulation', async () => {

@@ -29,6 +29,7 @@ type Patch = {
   refusal?: string;
   sent: number;
   underWay?: Promise<void>;
+  opening?: Promise<void>;
 };
 
 /** Why a port can't be opened, by the system's words for it, and what helps. */
@@ -65,6 +66,9 @@ export class UsbOutput {
   readonly #hardwareAllowed: boolean;
   #patches: readonly Patch[] = [];
   #discoveryWarning: string | undefined;
+  #mending: Promise<void> | undefined;
+  /** With what output has ended, until it goes on. */
+  #last: Universes | undefined;
 
   constructor(serial: SerialPorts | undefined, hardwareAllowed: boolean) {
     this.#serial = serial;
@@ -121,11 +125,16 @@ export class UsbOutput {
     refuseUnless(model === usbModel.model && confirmModel === true, 'The interface model must be confirmed.');
     refuseUnless(isIntegerInRange(universe, 1, UNIVERSES), 'Choose a universe from 1 to 16.');
     refuseUnless(isSerialDriverId(driver), 'This companion has no such DMX driver.');
+    // It may hold that very port.
+    await this.#mending;
     const device = wait === true ? awaitedDevice(path, ids) : (await this.devices()).find((one) => one.path === path);
     refuseUnless(device !== undefined, 'That USB interface is not connected.');
-    // One that is missing may have left its path to another one.
-    const isTaken = (patch: Patch) =>
-      patch.port && wait !== true ? patch.device.path === path : isSameUsbDevice(patch.device, device);
+    // One that is missing may have left its path to another one, and two that are awaited may have one number.
+    const isTaken = (patch: Patch) => {
+      const [isSame, isThere] = [isSameUsbDevice(patch.device, device), patch.device.path === path];
+      if (wait === true) return isSame && isThere;
+      return patch.port ? isThere : isSame;
+    };
     refuseUnless(
       !this.#patches.some((patch) => patch.universe === universe || isTaken(patch)),
       'That interface or universe is patched already.',
@@ -140,25 +149,39 @@ export class UsbOutput {
     if (wait === true) await this.mend();
   }
 
-  /** Takes up the interfaces that are there again. */
-  async mend(): Promise<void> {
+  /** Takes up the interfaces that are there again. One look at a time: some take long to open. */
+  mend(): Promise<void> {
+    this.#mending ??= this.#lookForMissing().finally(() => {
+      this.#mending = undefined;
+    });
+    return this.#mending;
+  }
+
+  async #lookForMissing(): Promise<void> {
     const missing = this.#patches.filter(({ port }) => !port);
     if (missing.length === 0) return;
     const devices = await this.devices();
     for (const patch of missing) {
-      const device = findUsbDevice(patch.device, devices);
-      const isTaken = this.#patches.some((one) => one.port && one.device.path === device?.path);
-      if (!device || isTaken) {
+      const others = this.#patches.filter((one) => one !== patch);
+      const free = devices.filter(({ path }) => !others.some((one) => one.port && one.device.path === path));
+      const awaited = others.filter(({ port }) => !port).map((one) => one.device);
+      const device = findUsbDevice(patch.device, free, awaited);
+      if (!device) {
         patch.refusal = undefined;
         continue;
       }
-      const line = { path: device.path, ...serialDrivers[patch.driver].line };
-      const port = await this.#serial?.open(line).catch((problem: Error) => {
-        patch.refusal = refusalOf(problem);
-      });
-      if (port && !this.#patches.includes(patch)) await close(port);
-      else if (port) Object.assign(patch, { device, port, refusal: undefined });
+      patch.opening = this.#open(patch, device);
+      await patch.opening;
     }
+  }
+
+  async #open(patch: Patch, device: UsbDmxDevice): Promise<void> {
+    const line = { path: device.path, ...serialDrivers[patch.driver].line };
+    const port = await this.#serial?.open(line).catch((problem: Error) => {
+      patch.refusal = refusalOf(problem);
+    });
+    if (port && !this.#patches.includes(patch)) await close(port);
+    else if (port) Object.assign(patch, { device, port, refusal: undefined });
   }
 
   /** Older consoles name no universe. */
@@ -172,12 +195,16 @@ export class UsbOutput {
 
   /** A port that is still busy skips the frame: the next one is newer. */
   send(universes: Universes): void {
+    this.#last = undefined;
     for (const patch of this.#patches) if (!patch.underWay) void this.#write(patch, universes);
   }
 
   async end(universes: Universes): Promise<void> {
+    this.#last = universes;
     const ends = this.#patches.map(async (patch) => {
-      for (let count = 0; count < LAST_FRAMES; count++) {
+      // It may hold the frame from before it was missing.
+      await patch.opening;
+      for (let count = 0; count < LAST_FRAMES && this.#last === universes; count++) {
         while (patch.underWay) await patch.underWay;
         await this.#write(patch, universes);
       }

@@ -9,7 +9,7 @@ import { hashToken, isToken, newToken } from '../tokens.ts';
 const SESSIONS_AN_ACCOUNT = 10;
 const PHONES_A_SESSION = 32;
 /** Whoever has photographed the code must not hide the team behind names of their own. Phones can share an address. */
-const WAITING_AN_ADDRESS = 3;
+const WAITING_AN_ADDRESS = 10;
 
 type SessionRow = { account: string; host_hash: string; join_hash: string; join_expires_at: number };
 type DeviceRow = { id: string; name: string; hash: string; scopes: string; address: string };

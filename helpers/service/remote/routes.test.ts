@@ -10,7 +10,7 @@ const state = { queues: { name: 'Live', items: [], uploadsEnabled: true }, audio
 
 describe('pairing', () => {
   test('only its signed-in owner, with its token, is the computer of a session', async () => {
-    const { browser, credentials, host, data } = await openRemote();
+    const { browser, console, credentials, host, data } = await openRemote();
     const stranger = browser();
     const poll = { action: 'host-poll', ...credentials };
     expect((await stranger.post(REMOTE_CONTROL_PATH, { action: 'create' })).status).toBe(401);
@@ -21,6 +21,9 @@ describe('pairing', () => {
       error: 'Sign in to use Remote',
     });
     expect((await host('host-poll', { hostToken: 'guess' })).body.ended).toBe(true);
+    // The desktop program's own console goes on when its session has ended.
+    expect((await console().post(REMOTE_CONTROL_PATH, poll)).status).toBe(200);
+    expect((await console().post(REMOTE_CONTROL_PATH, { ...poll, hostToken: 'guess' })).body.ended).toBe(true);
     expect((await host('constructor')).status).toBe(400);
     expect((await host('host-poll')).status).toBe(200);
     expect(readFileSync(join(data, 'service.db'), 'latin1')).not.toContain(credentials.hostToken);
@@ -66,7 +69,7 @@ describe('pairing', () => {
     const approved = await pair('queues');
     const helper = await pair();
     for (let count = 0; count < 40; count += 1) await join(undefined, '192.168.1.66');
-    expect(await phones()).toHaveLength(5);
+    expect(await phones()).toHaveLength(12);
     expect((await helper.poll()).scopes).toEqual([]);
 
     for (let device = 0; device < 40; device += 1) await join(undefined, `192.168.1.${100 + device}`);

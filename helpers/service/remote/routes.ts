@@ -158,8 +158,10 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
     if (!ofHost && action !== 'create') throw new HttpRefusal(400, 'Unsupported remote action');
     const accounts = [sessions.account(c, 'corvellan-session'), sessions.account(c, 'corvellan-admin')];
     const owner = ofHost ? pairings.owner(session, text(fields.hostToken)) : accounts.find(Boolean);
+    // The console goes on when a new password has ended its session.
+    const isKnown = accounts.includes(owner) || (ofHost && connection(c).isHost);
     // Not `ended`: the phones are back as soon as the operator is.
-    if (!owner || !accounts.includes(owner)) throw new HttpRefusal(401, 'Sign in to use Remote');
+    if (!owner || !isKnown) throw new HttpRefusal(401, 'Sign in to use Remote');
     return ofHost ? ofHost(session, fields, connection(c)) : pairings.create(owner);
   }
 

@@ -39,6 +39,11 @@ export async function openService(options: Partial<ServiceOptions> = {}) {
             })
           : fetch(service.address + path, init),
       ),
+    /** What the desktop program passes on. */
+    console: () =>
+      new TestBrowser(async (path, init) =>
+        service.fetch(new Request(service.address + path, init), { ownAddress: service.address }),
+      ),
     async restart() {
       await service.close();
       service = await start();

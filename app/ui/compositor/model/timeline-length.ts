@@ -3,7 +3,7 @@ import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerTimer } from '../../program/model/layer-kinds.ts';
 import { LONGEST_TIME } from '../../program/model/sound-layer.ts';
-import { clipUntil } from './clip.ts';
+import { clipUntil, withEdgeAt } from './clip.ts';
 import type { CompositorState } from './compositor-state.ts';
 import type { NewLayer } from './layer-makers.ts';
 import { endOf, hundredths, SHORTEST_TIMELINE, timelineExtent } from './timeline.ts';
@@ -14,17 +14,27 @@ export function runTime(layer: NewLayer): number {
   return layer.kind === 'countdown' && mode === 'countdown' ? durationMs / 1000 : 0;
 }
 
+/** The background that ends last; of two, the one that was there first. */
+const lastGround = ({ layers }: CompositorState): CompositeLayer | undefined =>
+  layers
+    .filter(({ kind, enabled }) => kind === 'background' && enabled)
+    .toSorted((a, b) => endOf(b) - endOf(a) || a.start - b.start)[0];
+
 /**
- * Another length of the timeline. What spans all of it goes on doing so, and a background that it begins with goes on to
- * the end of a longer one: nobody means a countdown over black. Every other clip stays as it is, and moves forward only
- * if it would stand out.
+ * Another length of the timeline. What spans all of it goes on doing so, and the last background goes on to the end of a
+ * longer one: nobody means a countdown over black. Every other clip stays as it is, and moves forward only if it would
+ * stand out.
  */
 export function withTimelineLength(compositor: CompositorState, wanted: number): CompositorState {
   const length = clamp(wanted || 0, SHORTEST_TIMELINE, LONGEST_TIME);
-  const spans = (layer: CompositeLayer) =>
-    layer.start <= 0 &&
-    (endOf(layer) >= compositor.length || (layer.kind === 'background' && length > compositor.length));
-  const fitted = (layer: CompositeLayer) => (spans(layer) ? fitLayerToDuration(layer, length) : within(layer, length));
+  const growing = length > compositor.length ? lastGround(compositor) : undefined;
+  const fitted = (layer: CompositeLayer) => {
+    if (layer.start <= 0 && (endOf(layer) >= compositor.length || layer === growing)) {
+      return fitLayerToDuration(layer, length);
+    }
+    const endsEarly = layer === growing && endOf(layer) < length;
+    return endsEarly ? { ...layer, ...withEdgeAt(layer, 'end', length) } : within(layer, length);
+  };
   const { newLayer } = compositor;
   return {
     ...compositor,

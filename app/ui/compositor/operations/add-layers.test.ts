@@ -191,6 +191,12 @@ test('a new layer is as long as the timeline, and only a countdown that runs lon
   expect(added()).toMatchObject({ start: 0, duration: 300 });
   expect(shell.state.compositor.length).toBe(300);
   expect(spans()[0]).toEqual([0, 300]);
+  shell.run(updateCompositeLayer, added().id, { duration: 600 });
+  expect(shell.state.compositor.length).toBe(600);
+  expect([spans()[0], spans().at(-1)]).toEqual([
+    [0, 600],
+    [0, 600],
+  ]);
 });
 
 test('a camera that is sent alone fills the picture, as bright as it is; among others it has a place of its own', () => {
@@ -204,6 +210,10 @@ test('a camera that is sent alone fills the picture, as bright as it is; among o
   expect(sent()?.mediaFrame).toBeUndefined();
   for (const { id } of shell.state.compositor.layers.slice(0, -1)) shell.run(toggleCompositeLayer, id);
   expect(sent()).toMatchObject({ opacity: 100, mediaFrame: 'canvas' });
+  // Who has enlarged it until it fills the picture would see it cut.
+  shell.run(updateCompositeLayer, shell.state.compositor.selectedLayerId, { scale: 122 });
+  expect(sent()).toMatchObject({ opacity: 100, scale: 122 });
+  expect(sent()?.mediaFrame).toBeUndefined();
 });
 
 test.each([

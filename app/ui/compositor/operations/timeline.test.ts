@@ -6,6 +6,7 @@ import { updateCompositeLayer, withCompositor } from '../../program/operations/c
 import { openTestShell } from '../../testing/shell.ts';
 import { formatTrimTime, withSource, withSourceIn, withSourceOut } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
+import { endOf } from '../model/timeline.ts';
 import { setKeyframeAtPlayhead, setTransformKeyframes, stepKeyframeSelection } from './keyframes.ts';
 import { deleteCompositeLayer, stepCompositeLayerOrder } from './layers.ts';
 import { nudgePlayhead, togglePlayback } from './playhead.ts';
@@ -155,6 +156,21 @@ test('in the first composition, whose background ends early, a countdown of five
   const { shell } = openTestShell();
   shell.run(resizeTimeline, 300);
   expect(shell.state.compositor.layers.map(({ duration }) => duration)).toEqual([300, 30, 12]);
+});
+
+test.each([
+  ['lies over the other', [0, 10], [0, 20], [10, 300]],
+  ['comes before the other', [0, 10], [10, 20], [10, 300]],
+  ['lies over the end of the other', [20, 30], [0, 30], [30, 300]],
+] as const)('a short background that %s stays short in a longer timeline', (_, short, long, ends) => {
+  const ground = (id: string, [start, end]: readonly [number, number]) => ({
+    ...layerOfKind('background', id),
+    start,
+    duration: end - start,
+  });
+  const { shell, layers } = open(0, {}, { layers: [ground('long', long), ground('short', short)], length: 30 });
+  shell.run(resizeTimeline, 300);
+  expect(layers().map(endOf).toReversed()).toEqual(ends);
 });
 
 test.each([

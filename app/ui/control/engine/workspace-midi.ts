@@ -183,7 +183,7 @@ export class WorkspaceMidi implements Engine, MidiTeaching {
     const bindings = this.#shell.state.control.midiBindings.filter((one) => answersTo(one, message));
     for (const binding of bindings) {
       // Also noted while it learns: the touch that taught a button must not work it when it repeats.
-      const isNewPress = this.#presses.press(binding.id, message.value);
+      const isNewPress = this.#presses.press(binding.id, message.value, performance.now());
       if (!isRelease && command === undefined) this.#dispatch(binding, message, isNewPress);
     }
     return bindings.length > 0;

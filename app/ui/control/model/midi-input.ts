@@ -42,15 +42,22 @@ export function addressOf({ trigger, device: deviceId, channel }: BoundInput): M
 export const isSameInput = (one: BoundInput, other: BoundInput): boolean =>
   one.trigger === other.trigger && one.device === other.device && one.channel === other.channel;
 
-/** A button acts once, and again only after it was let go. */
+const LARGEST_VALUE = 127;
+/** A button that repeats while it is held does so faster. */
+const REPEAT_MS = 400;
+
+/** A button acts once, and again only after it was let go. Some never tell that, and send their largest value again. */
 export class MidiPressTracker {
-  readonly #held = new Set<string>();
+  /** When each binding's button was last heard, and its value. */
+  readonly #held = new Map<string, { readonly value: number; readonly at: number }>();
 
   /** Whether the value is a new press of the binding's button. */
-  press(bindingId: string, value: number): boolean {
-    const wasHeld = this.#held.delete(bindingId);
-    if (value > 0) this.#held.add(bindingId);
-    return value > 0 && !wasHeld;
+  press(bindingId: string, value: number, at: number): boolean {
+    const before = this.#held.get(bindingId);
+    if (value > 0) this.#held.set(bindingId, { value, at });
+    else this.#held.delete(bindingId);
+    const isAgain = value === LARGEST_VALUE && before?.value === value && at - before.at > REPEAT_MS;
+    return value > 0 && (!before || isAgain);
   }
 
   reset(): void {

@@ -5,7 +5,7 @@ import { type LayerPlace, layerIn, placeInSight, updateLayerIn } from '../../pro
 import { toggleBlackout, toggleGraphicsCleared, toggleStreamClean } from '../../program/operations/overrides.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { setTextFormat } from '../../program/operations/text-format.ts';
-import { pageLyrics } from '../../queue/operations/lyrics.ts';
+import { pageLyrics, pageProgram } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
@@ -23,7 +23,9 @@ const cueStep = (direction: 1 | -1): ButtonTarget => ({
 const pageStep = (direction: 1 | -1): ButtonTarget => ({
   kind: 'button',
   press: (state, moment) =>
-    pageLyrics(state, moment, direction, state.program.liveCue.type === 'song' ? 'live' : 'selected'),
+    state.program.liveCue.type === 'song'
+      ? pageProgram(state, moment, direction)
+      : pageLyrics(state, moment, direction, 'selected'),
   repeats: true,
 });
 

@@ -14,7 +14,7 @@ export type ChainDeskProps = Omit<EffectLibraryProps, 'edited' | 'onEdit'> & {
 
 /** What an effects window holds: the chain, and beside it the editor of what was chosen there. */
 export default function ChainDesk({ coreEditor, coreReduction, ...library }: ChainDeskProps) {
-  const { rack, plugins, stripId, label } = library;
+  const { rack, plugins, stripId, label, isReturn } = library;
   const [instance, edit] = useState<Edited>();
   useEffect(() => plugins.prepareEditor(stripId), [plugins, stripId]);
   const chain = useChain(rack, stripId);
@@ -32,7 +32,7 @@ export default function ChainDesk({ coreEditor, coreReduction, ...library }: Cha
             onClose={() => edit(undefined)}
           />
         ) : isThere ? (
-          <ProcessorEditor {...{ rack, coreReduction }} selection={{ id: stripId, instance, label }}>
+          <ProcessorEditor {...{ rack, coreReduction, isReturn }} selection={{ id: stripId, instance, label }}>
             {isCoreProcessor(instance) && coreEditor?.(instance)}
           </ProcessorEditor>
         ) : (

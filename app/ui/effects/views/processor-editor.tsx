@@ -30,11 +30,17 @@ type EditorProps = {
   readonly coreReduction?: () => number;
 };
 
+type Extras = {
+  /** The dry voice reaches the master on its own way. */
+  readonly isReturn?: boolean;
+  readonly children?: ReactNode;
+};
+
 /** The front panel of one processor. Its children are the controls of a channel's own. */
-export function ProcessorEditor({ children, ...editor }: EditorProps & { readonly children?: ReactNode }) {
+export function ProcessorEditor({ children, isReturn, ...editor }: EditorProps & Extras) {
   const { id, instance } = editor.selection;
   const insert = useChain(editor.rack, id).find((one) => one.id === instance);
-  if (insert) return <InsertEditor key={`${id}:${instance}`} {...editor} insert={insert} />;
+  if (insert) return <InsertEditor key={`${id}:${instance}`} {...editor} {...{ insert, isReturn }} />;
   return (
     isCoreProcessor(instance) && (
       <FrontPanel key={`${id}:${instance}`} {...editor} kind={instance}>
@@ -102,11 +108,17 @@ function FrontPanel({
   );
 }
 
-function InsertEditor({ rack, selection, coreReduction, insert }: EditorProps & { readonly insert: BuiltinInsert }) {
+type InsertEditorProps = EditorProps & Pick<Extras, 'isReturn'> & { readonly insert: BuiltinInsert };
+
+function InsertEditor({ rack, selection, coreReduction, insert, isReturn }: InsertEditorProps) {
   const { kind, bypass } = insert;
   const { history, set, step, switchSides, gestures } = useInsertEditing(rack, selection.id, insert.id);
   const values = useMemo(() => effectValues(insert), [insert]);
   const points = useMemo(() => startingPoints(kind), [kind]);
+  const begin = (name: string) => {
+    const { mix: _, ...others }: EffectValues = points[name] ?? {};
+    set(isReturn && !effectCatalog[kind].isLaidOver ? others : points[name]);
+  };
   const flip = () => rack.change(selection.id, insert.id, (now) => ({ ...now, bypass: !now.bypass }));
 
   const power = (
@@ -131,16 +143,11 @@ function InsertEditor({ rack, selection, coreReduction, insert }: EditorProps & 
         <Icon of={Redo2} />
         Redo
       </Button>
-      <ActionList
-        aria-label="Starting points"
-        prompt="Starting points…"
-        of={Object.keys(points)}
-        onValue={(name) => set(points[name])}
-      />
+      <ActionList aria-label="Starting points" prompt="Starting points…" of={Object.keys(points)} onValue={begin} />
       <Button title="Compare two settings" pressed={history.side === 'B'} onClick={switchSides}>
         A/B: {history.side}
       </Button>
-      <Button onClick={() => set(points.Default)}>Reset</Button>
+      <Button onClick={() => begin('Default')}>Reset</Button>
     </Row>
   );
   const { sketch } = effectCatalog[kind];

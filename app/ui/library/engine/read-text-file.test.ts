@@ -18,6 +18,15 @@ test.each([
   expect(await readTextFile(new Blob([Buffer.from(bytes, 'latin1')]))).toContain(read),
 );
 
+const wide = '<?xml version="1.0" encoding="UTF-16"?><title>Señor</title>';
+
+test.each([
+  ['low', Buffer.from(wide, 'utf16le')],
+  ['high', Buffer.from(wide, 'utf16le').swap16()],
+])('XML that says UTF-16 is believed without a byte order mark, the %s byte first', async (_, bytes) =>
+  expect(await readTextFile(new Blob([bytes]))).toBe(wide),
+);
+
 test.each([
   ['1250', String.raw`past\'fd\'f8 \u345\'f8`, 'pastýř ř'],
   ['1251', String.raw`\'c1\'ee\'e3`, 'Бог'],

@@ -16,9 +16,14 @@ function decoded(bytes: Uint8Array): string {
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
   const western = new TextDecoder('windows-1252');
-  const [, xml, page] = ENCODING.exec(western.decode(bytes.subarray(0, 2048))) ?? [];
+  const [, xml, page] = ENCODING.exec(western.decode(bytes.subarray(0, 2048)).replaceAll('\0', '')) ?? [];
+  const named = xml ?? page ?? 'utf-8';
+  // Each of its signs has a zero, whose place tells the order.
+  if (/^utf-16/i.test(named) && (first === 0 || second === 0)) {
+    return new TextDecoder(first === 0 ? 'utf-16be' : 'utf-16le').decode(bytes);
+  }
   // Many a file was converted to UTF-8 and still names its old encoding.
-  for (const encoding of ['utf-8', xml ?? page ?? 'utf-8']) {
+  for (const encoding of ['utf-8', named]) {
     try {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes);
     } catch {

@@ -9,6 +9,7 @@ import { Status } from '../../shell/status.ts';
 import { compactLines } from '../model/text.ts';
 import {
   addPassageToPlaylist,
+  awaitPassage,
   cueAt,
   replaceVerse,
   requestPassage,
@@ -71,15 +72,20 @@ class Scripture {
   async addScriptureCue(typed: string): Promise<boolean> {
     const reference = typed.trim();
     const request = requestPassage(this.#shell.state, currentMoment().newId('cue'), [...this.#awaited]);
-    this.#awaited.add(request.cueId);
+    const { cueId: id, previewIds } = request;
+    this.#awaited.add(id);
+    this.#shell.run(awaitPassage, { id, title: reference, previewIds });
     const passage = await this.#lookUp(reference, `Adding ${reference} to Playlist`);
-    this.#awaited.delete(request.cueId);
+    this.#awaited.delete(id);
+    if (this.#shell.state.queue.awaited?.id === id) this.#shell.run(awaitPassage, null);
     if (passage) this.#shell.run(addPassageToPlaylist, passage, request);
     return passage !== undefined;
   }
 
-  /** On Program the verse shows at once, without a TAKE. */
+  /** On Program the verse shows at once, without a TAKE. In layer mode Program shows none. */
   async stepScriptureVerse(direction: 1 | -1, target: VerseStepTarget): Promise<void> {
+    const isUnseen = target === 'live' && this.#shell.state.program.liveTabMode === 'layer';
+    if (isUnseen) return this.#shell.say('Switch to Playlist first');
     const from = cueAt(this.#shell.state, target);
     if (from?.type !== 'bible') return this.#shell.say('Select or look up a Bible verse first');
     this.#shell.say(direction > 0 ? 'Loading next verse' : 'Loading previous verse');

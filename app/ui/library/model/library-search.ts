@@ -3,24 +3,23 @@ import { ALL_FOLDERS, type LibraryState } from './library-state.ts';
 
 type Words = Readonly<Record<'name' | 'detail' | 'folder' | 'all', string>>;
 
-/** Thousands of songs are put into lower case once, not for every letter typed. */
+/** As people type them: "holy holy holy" is "Holy, Holy, Holy!". */
+export const asTyped = (text: string): string => text.toLowerCase().replace(/[,.;:!?'"’‘“”()]/g, '');
+
+/** Thousands of songs are put into it once, not for every letter typed. */
 const lowered = new WeakMap<LibraryItem, Words>();
 
 function wordsOf(item: LibraryItem): Words {
   let words = lowered.get(item);
   if (!words) {
-    const [name, detail, folder] = [
-      item.name.toLowerCase(),
-      item.detail.toLowerCase(),
-      item.folder?.toLowerCase() ?? '',
-    ];
-    words = { name, detail, folder, all: [name, detail, folder, item.content.toLowerCase()].join(' ') };
+    const [name, detail, folder] = [asTyped(item.name), asTyped(item.detail), asTyped(item.folder ?? '')];
+    words = { name, detail, folder, all: [name, detail, folder, asTyped(item.content)].join(' ') };
     lowered.set(item, words);
   }
   return words;
 }
 
-const queryOf = (search: string): string => search.trim().toLowerCase();
+const queryOf = (search: string): string => asTyped(search).trim();
 
 /** Only songs are searched: the field stands beside them alone. */
 export function visibleLibraryItems(

@@ -57,7 +57,7 @@ const isShownBackground = ({ kind, enabled }: CompositeLayer): boolean => kind =
 /** The layer with the background's picture. Its timing, motion, effect and grade stay its own. */
 export function applyBackgroundToLayer(layer: CompositeLayer, background: CompositeLayer): CompositeLayer {
   if (!isShownBackground(layer)) return layer;
-  const { videoTrimEnd, mediaSourceDuration, deviceId, captureSourceId, captureRemoval, captureLut, ...kept } = layer;
+  const { videoTrimEnd, mediaSourceDuration, captureSourceId, captureLut, ...kept } = layer;
   return {
     ...kept,
     name: background.name,
@@ -67,6 +67,8 @@ export function applyBackgroundToLayer(layer: CompositeLayer, background: Compos
     importedSource: background.importedSource,
     importedMediaType: background.importedMediaType,
     videoTrimStart: background.videoTrimStart,
+    deviceId: background.deviceId,
+    captureRemoval: background.captureRemoval,
     proceduralCategory: background.proceduralCategory,
     proceduralMotif: background.proceduralMotif,
     proceduralParams: background.proceduralParams,

@@ -1,4 +1,5 @@
-import { isListOf, isRecordOf, isText } from '../../../shared/check.ts';
+import { isListOf, isNullOr, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { remembered } from '../../../shared/keep.ts';
 
 export type SongSection = { readonly id: string; readonly label: string; readonly content: string };
 
@@ -10,6 +11,8 @@ export type SongDraft = {
   readonly sectionLabel: string;
   readonly sectionText: string;
   readonly sections: readonly SongSection[];
+  /** The words that the song had when it was opened. */
+  readonly opened?: string;
 };
 
 /** In the place of a section's id: the section that is not added yet. */
@@ -41,4 +44,14 @@ export const isSongDraft = isRecordOf<SongDraft>({
   sectionLabel: isText,
   sectionText: isText,
   sections: isListOf(isRecordOf<SongSection>({ id: isText, label: isText, content: isText })),
+  opened: isOptional(isText),
 });
+
+/** What the builder keeps, as one: words without their song's id would be saved as another song. */
+type SongAtWork = { readonly songDraft: SongDraft; readonly editingSongId: string | null };
+
+export const isSongAtWork = isRecordOf<SongAtWork>({ songDraft: isSongDraft, editingSongId: isNullOr(isText) });
+
+export const songAtWork = remembered(
+  (songDraft: SongDraft, editingSongId: string | null): SongAtWork => ({ songDraft, editingSongId }),
+);

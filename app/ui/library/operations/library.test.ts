@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { takeCue } from '../../program/operations/take.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
-import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { addCueToPlaylist, patchSelectedCue } from '../../queue/operations/cues.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { hidePanel } from '../../shell/operations/panels.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -81,8 +81,9 @@ describe('the Song Builder', () => {
     expect(item('Dawn')?.content).toBe(content);
   });
 
-  test('mends the cue that a song was opened from, and leaves Program as it is', () => {
-    const { shell, account } = open();
+  test('mends the cue that a song was opened from and the song behind it, and leaves Program as it is', () => {
+    const { shell, account, item } = open();
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amzing' })] });
     shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
     const cue = selectedCue(shell.state.queue);
     shell.run(takeCue, cue);
@@ -91,6 +92,22 @@ describe('the Song Builder', () => {
     shell.run(saveSongDraft, account);
     expect(selectedCue(shell.state.queue)).toEqual({ ...cue, content: '[Verse 1]\nAmazing' });
     expect(shell.state.program.liveCue.content).toBe('Amzing');
+    expect(shell.state.library.items).toHaveLength(1);
+    expect(item('Dawn')?.content).toBe('[Verse 1]\nAmazing');
+  });
+
+  test('leaves a cue its words that were changed while the song was open', () => {
+    const { shell, account, item } = open();
+    shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
+    const { id } = selectedCue(shell.state.queue);
+    shell.run(openSongInBuilder, songNamed(id, { name: 'Dawn', content: 'Amzing' }));
+    shell.run(patchSelectedCue, { content: 'Amazing\ngrace' });
+    shell.run(patchSongDraft, { sections: [{ id: 'a', label: 'Verse', content: 'Amazing' }] });
+    shell.run(saveSongDraft, account);
+    expect([selectedCue(shell.state.queue).content, item(id)?.content]).toEqual([
+      'Amazing\ngrace',
+      '[Verse 1]\nAmazing',
+    ]);
   });
 
   test('saves a pasted song section by section, and the words that were not added yet', () => {
@@ -193,20 +210,21 @@ test('a search lists what holds its words, and suggests the eight best songs', (
   const items = [
     ...[...'hgfedc'].map((name) => songNamed(name, { content: 'by GRACE' })),
     songNamed('Filed', { folder: 'Grace Church' }),
-    songNamed('Amazing Grace'),
+    songNamed('“Amazing, Grace!”'),
     songNamed('Grace Alone'),
     songNamed('Grace'),
     songNamed('Grace', { type: 'bible' }),
     songNamed('Other'),
   ];
   expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: ' grace ' })).toEqual(items.slice(0, 10));
+  expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: 'amazing grace' })).toEqual([items[7]]);
   // The songs' field is out of sight then.
   const notices = items.map((item) => ({ ...item, type: 'announcement' as const }));
   expect(visibleLibraryItems(notices, { type: 'announcement', folder: 'All', search: 'grace' })).toEqual(notices);
   expect(songSuggestions(items, 'grace').map(({ name }) => name)).toEqual([
     'Grace',
     'Grace Alone',
-    'Amazing Grace',
+    '“Amazing, Grace!”',
     'Filed',
     ...'cdef',
   ]);

@@ -1,6 +1,7 @@
 import { cueOnAir } from '../../program/model/on-air.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue, withActiveCues } from '../../queue/model/playlists.ts';
+import type { AwaitedCue } from '../../queue/model/queue-state.ts';
 import { addCueToPlaylist, updateActivePlaylistCues } from '../../queue/operations/cues.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -60,6 +61,10 @@ export const requestPassage = (
   behind: [...activeCues(queue).map(({ id }) => id), ...awaited],
   previewIds: [queue.selectedCueId, ...awaited],
   typed: library.bibleReference,
+});
+
+export const awaitPassage: Operation<[passage: Omit<AwaitedCue, 'askedAt'> | null]> = (state, { now }, passage) => ({
+  state: { ...state, queue: { ...state.queue, awaited: passage && { ...passage, askedAt: now } } },
 });
 
 /** Puts a passage where it was asked for: at the end of the playlist, as that was then. */

@@ -55,7 +55,7 @@ function Lookup() {
   const translations = useSelected(({ library }) => library.translations);
   const suggestions = scriptureSuggestions(reference);
   const meant = meantReference(reference);
-  const field = useAddingField(() => bible.addScriptureCue(meant));
+  const field = useAddingField(() => bible.addScriptureCue(meant), translation);
   return (
     <>
       <Choice

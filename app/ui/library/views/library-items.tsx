@@ -1,6 +1,7 @@
 import { type DragEvent, type MouseEvent, useState } from 'react';
 import { onFirstPress } from '../../kit/first-press.ts';
 import { Button, CheckBox, Column, EmptyState, ListRow, LongList, Row, TextField } from '../../kit/index.ts';
+import { publishEntry } from '../../project/views/publish-entry.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { manageSelection } from '../../shell/views/manage-selection.ts';
@@ -147,18 +148,14 @@ function Folders({ folders, onDrop }: FoldersProps) {
 function useLibraryItemMenu() {
   const shell = useShell();
   const openContextMenu = useContextMenu();
-  const isShared = useSelected(({ project }) => project.publishScope === 'public');
   return (event: MouseEvent, item: LibraryItem) => {
     const add = () => shell.run(libraryItemToCue, item);
     const actions = [
       { label: 'Add to playlist', onSelect: add },
       item.type === 'song' && { label: 'Edit song', onSelect: () => shell.run(openSongInBuilder, item) },
       { label: 'Copy as new cue', onSelect: add },
-      shell.account.id === LOCAL_ADMIN_ID && {
-        label: isShared ? 'Publish for everyone' : 'Publish for everyone: choose “Everyone” first',
-        disabled: !isShared,
-        onSelect: () => shell.run(publishLibraryItem, shell.account, item),
-      },
+      shell.account.id === LOCAL_ADMIN_ID &&
+        publishEntry(shell.state.project, () => shell.run(publishLibraryItem, shell.account, item)),
     ];
     openContextMenu(
       event,

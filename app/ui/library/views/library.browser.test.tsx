@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { TextField } from '../../kit/index.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { library } from '../index.ts';
 import type { LibraryItem } from '../model/library-item.ts';
@@ -43,9 +44,10 @@ test('of 4,000 songs only those in sight are drawn, the last is reached, and Ent
   expect(activeCues(shell.state.queue)).toHaveLength(length + 1);
 });
 
-const AddingField = ({ add }: { readonly add: () => Promise<boolean> }) => (
-  <TextField label="Passage" {...useAddingField(add)} />
-);
+function AddingField({ add }: { readonly add: () => Promise<boolean> }) {
+  const version = useSelected((state) => state.library.bibleTranslation);
+  return <TextField label="Passage" {...useAddingField(add, version)} />;
+}
 
 test('a second Enter adds nothing while a passage is looked up; another passage comes too', async () => {
   const found: (() => void)[] = [];
@@ -60,6 +62,16 @@ test('a second Enter adds nothing while a passage is looked up; another passage 
   found[1]?.();
   // Selected, its words make room for the next ones.
   await expect.poll(() => getSelection()?.toString()).toBe('John 3:16');
+});
+
+test('a passage that was added can be added in another version', async () => {
+  const add = vi.fn(async () => true);
+  const shell = drawConsole([tabOf('live', 'Live', <AddingField add={add} />)]);
+  await userEvent.type(page.getByLabelText('Passage'), 'John 3{Enter}{Enter}');
+  expect(add).toHaveBeenCalledOnce();
+  shell.run(changeLibrary, { bibleTranslation: 'kjv' });
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(add).toHaveBeenCalledTimes(2);
 });
 
 test('a double-click on its button adds a song once', async () => {

@@ -16,7 +16,8 @@ export function UploadButton({ accept = 'image/*,video/*', upload, children }: U
     void upload(file).finally(() => setBusy(false));
   };
   return (
-    <FileButton accept={accept} busy={busy} onFile={send}>
+    // The browser's films are without those of an iPhone.
+    <FileButton accept={accept.replace('video/*', 'video/*,.mov')} busy={busy} onFile={send}>
       <Icon of={Upload} />
       {children}
     </FileButton>

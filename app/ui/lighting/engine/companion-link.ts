@@ -165,8 +165,13 @@ export class CompanionLink {
   }
 
   /** For the next pairing. */
-  rememberUsbPatch(device: UsbDmxDevice, universe: number, driver?: UsbDriverId): Promise<void> {
-    return saveUsbPatch(this.#services.storage, this.#account, device, universe, driver);
+  rememberUsbPatch(
+    device: UsbDmxDevice,
+    universe: number,
+    driver: UsbDriverId | undefined,
+    devices: readonly UsbDmxDevice[],
+  ): Promise<void> {
+    return saveUsbPatch(this.#services.storage, this.#account, device, universe, driver, devices);
   }
 
   forgetUsbPatch(universe?: number): Promise<void> {

@@ -8,7 +8,7 @@ import { messageOf } from '../../../shared/refusal.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { DeskState } from '../model/desk-state.ts';
 import type { CompanionClient } from './companion/companion-client.ts';
-import { forOlderCompanion } from './companion/older-companions.ts';
+import { forOlderCompanion, plainCommand } from './companion/older-companions.ts';
 import { type LastPlayed, openingCommands } from './opening-commands.ts';
 import { type Hand, ReportedHand } from './reported-hand.ts';
 
@@ -28,6 +28,9 @@ type Running = {
   stop(): void;
 };
 
+/** The companion tells of itself every 400 ms. */
+export const REPORT_LAG_MS = 500;
+
 /** Runs the show where it is told to: in the companion, or in a worker that drives no light. It only tells what happens. */
 export class EngineHost {
   readonly kind = new Signal<EngineKind>('off');
@@ -39,9 +42,15 @@ export class EngineHost {
   readonly #desk: () => DeskState;
   readonly #hand = new ReportedHand();
   #running: Running | undefined;
+  #pressedAt = Number.NEGATIVE_INFINITY;
 
   constructor(desk: () => DeskState) {
     this.#desk = desk;
+  }
+
+  /** Something else may be on stage than the last report says. */
+  get isAheadOfReport(): boolean {
+    return performance.now() < this.#pressedAt + REPORT_LAG_MS;
   }
 
   /** In that companion or, without one, in the simulation. Nothing changes for an engine that runs there already. */
@@ -65,6 +74,7 @@ export class EngineHost {
     if (!this.#running) return;
     this.#hand.sent(command, this.#desk().show, performance.now());
     this.#running.post(command);
+    if ('takesHeld' in command) this.#pressedAt = performance.now();
   }
 
   /** A report of the engine in use. */
@@ -90,9 +100,12 @@ export class EngineHost {
   #companionEngine(client: CompanionClient): Running {
     return {
       client,
-      post: (command) => {
+      post: (asked) => {
         const { playback } = this.snapshot.get() ?? {};
-        const commands = client.isOlder ? forOlderCompanion(command, this.#desk(), playback) : [command];
+        const desk = this.#desk();
+        const command = client.knowsPresses ? asked : plainCommand(asked, desk.show, playback, this.isAheadOfReport);
+        if (!command) return;
+        const commands = client.isOlder ? forOlderCompanion(command, desk, playback) : [command];
         for (const one of commands) client.postMessage(one);
       },
       stop: () => this.news.set({ type: 'companion-engine-stopped' }),

@@ -56,6 +56,11 @@ function take<Type extends NewsType>(desk: LightingConsole, type: Type, news: Ne
   if (fails) desk.status.fail(fails(news));
 }
 
+const isOffered = ({ state }: Shell) => isTabShown(state.workspace, 'lighting');
+
+/** Also behind a hidden tab, while there is something to play. */
+export const needsCompanion = (shell: Shell, desk: LightingConsole): boolean => isOffered(shell) || desk.isInUse;
+
 /**
  * What the console does by itself: it looks for the companion, runs the engine where it can run, turns output on when
  * all is ready, and saves on leaving. Console, engine and link only tell what happens to them; what follows stands here.
@@ -65,16 +70,14 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
   const { engine, link, state } = desk;
   const kept = new KeptPlayback(services.storage, engines.get(storeWriter), shell.account.email);
   engine.lastPlayed ??= kept.read(state.get());
-  const isOffered = () => isTabShown(shell.state.workspace, 'lighting');
-  const isNeeded = () => isOffered() || state.get().engineEnabled;
 
   let seen = { needed: false, enabled: false };
   const followNeed = (): void => {
     const before = seen;
-    seen = { needed: isNeeded(), enabled: state.get().engineEnabled };
+    seen = { needed: needsCompanion(shell, desk), enabled: state.get().engineEnabled };
     if (before.needed && !seen.needed) link.drop();
     if ((seen.needed && !before.needed) || (seen.enabled && !before.enabled)) void link.connectCompanion();
-    lightsAtStart.set(isOffered() && state.get().outputWanted);
+    lightsAtStart.set(isOffered(shell) && state.get().outputWanted);
   };
   const tellShell = (): void => {
     const active = state.get().engineEnabled || link.status.get()?.armed === true;

@@ -1,5 +1,6 @@
+import { readAs } from '../../../shared/check.ts';
 import type { LightingPlaybackState } from '../../../shared/lighting/protocol.ts';
-import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
+import { fittedPlayback, isPlayback, validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { isNumberInRange } from '../../../shared/lighting/values.ts';
 import { asRecord } from '../../../shared/record.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
@@ -28,11 +29,13 @@ export class KeptPlayback {
 
   /** Nothing when it is too old, or can't be read. */
   read({ show, workspace }: DeskState): LastPlayed | undefined {
-    const { playback, at } = asRecord(this.#storage.get(this.#key));
+    const { playback: stored, at } = asRecord(this.#storage.get(this.#key));
+    const playback = readAs(isPlayback, stored);
     const now = Date.now();
-    if (!isNumberInRange(at, now - RETURN_MS, now)) return undefined;
+    if (!playback || !isNumberInRange(at, now - RETURN_MS, now)) return undefined;
     try {
-      const checked = validateLightingSnapshot({ show, workspace, playback });
+      // The show may have been edited since.
+      const checked = validateLightingSnapshot({ show, workspace, playback: fittedPlayback(show, playback) });
       return checked.playback && { playback: checked.playback, heard: { at, from: 'companion' } };
     } catch {
       return undefined;

@@ -224,6 +224,7 @@ describe('snapshots', () => {
     desk.setGroupLevel('Front', 0.5);
     desk.setWorkspace({ selected: ['Pulpit'] });
     deleteFader(desk, 'intensity');
+    expect(desk.status.get().text).toMatch(/Undo restores it. Scenes that lose it: /);
     expect(snapshotsOf(opened).capture(OWNER, 'Now').sections.lighting).toMatchObject({
       setupDraft: {},
       data: { show: { fixtures: { length: 1 } } },

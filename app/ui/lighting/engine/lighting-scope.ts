@@ -21,6 +21,7 @@ import {
   remotePosition,
 } from '../model/remote-catalog.ts';
 import { sceneOnStage } from '../model/scenes.ts';
+import { REPORT_LAG_MS } from './engine-host.ts';
 import { playbackControls } from './playback/playback-controls.ts';
 import { NO_TIMELINE, stageControl } from './playback/stage-actions.ts';
 
@@ -33,9 +34,16 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
   const { desk } = stage;
   const catalogOfShow = remembered(buildRemoteLightingCatalog);
   let remoteFixtureId = '';
+  /** From afar, and no report may tell of it yet. */
+  let played = { listId: '', until: 0 };
 
   const isEnabled = () => isTabShown(shell.state.workspace, 'lighting') && desk.state.get().engineEnabled;
   const playback = () => desk.engine.snapshot.get()?.playback;
+  const hasPlayed = (listId: string) => {
+    played = { listId, until: performance.now() + REPORT_LAG_MS };
+  };
+  /** As the sender has seen it. What the operator has played since is another thing. */
+  const listOnStage = () => (performance.now() < played.until ? played.listId : playback()?.listId);
   const remoteFixture = () => {
     const { fixtures } = desk.show;
     return (fixtures.find(({ id }) => id === remoteFixtureId) ?? fixtures[0])?.id ?? '';
@@ -46,7 +54,7 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     return list;
   };
   const pause = (listId: string, value: boolean) => {
-    refuseUnless(playback()?.listId === listId, 'Timeline changed; select the active timeline');
+    refuseUnless(listOnStage() === listId, 'Timeline changed; select the active timeline');
     desk.sendPlayback({ type: 'pause', listId, value });
   };
 
@@ -72,16 +80,18 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     'light.programmer.clear': () => desk.setWorkspace({ programmer: {} }),
     'light.scene'({ id }) {
       stage.run('scene', stillThere(desk.show.scenes, id, 'Scene is no longer available'));
+      hasPlayed('');
     },
     'light.timeline.play'({ id }) {
       const list = timeline(id);
       const refusal = stageControl('playAnew', list).refusal(stage);
       if (refusal) throw new Refusal(refusal);
       stage.run('playAnew', list);
+      hasPlayed(id);
     },
     'light.timeline.seek'({ id, value }) {
       const list = timeline(id);
-      refuseUnless(id === playback()?.listId, 'Timeline changed; start it before seeking');
+      refuseUnless(id === listOnStage(), 'Timeline changed; start it before seeking');
       stage.run('seek', list, value);
     },
     'light.timeline.loop'({ id, value }) {
@@ -92,7 +102,7 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     'light.timeline.pause': ({ id }) => pause(id, true),
     'light.timeline.resume': ({ id }) => pause(id, false),
     'light.timeline.stop'({ id }) {
-      const playing = playback()?.listId;
+      const playing = listOnStage();
       refuseUnless(id === undefined || id === playing, 'Timeline changed; refresh before stopping');
       // Whoever takes the light from afar doesn't send the service back to its first cue.
       desk.sendPlayback({ type: 'release', listId: playing, keepsPlaces: true });

@@ -1,7 +1,9 @@
+import { sameContent } from '../../../shared/keep.ts';
 import { discreteAttribute, type FixtureAttribute } from '../../../shared/lighting/attributes.ts';
 import { sceneLook } from '../../../shared/lighting/looks.ts';
 import { isDiscreteChoiceValue } from '../../../shared/lighting/named-ranges.ts';
 import { removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
+import { shortList } from '../../../shared/short-list.ts';
 import { nextSelection } from '../../shell/model/selection.ts';
 import { restoreManualChannels } from '../model/manual-lights.ts';
 import { lightsOf, withLevel } from '../model/programmer.ts';
@@ -20,20 +22,11 @@ export function clickFixture(desk: LightingConsole, id: string, listed: readonly
   if (!shiftKey) desk.setSelectionAnchor(id);
 }
 
-/** On each selected light, those of the levels that it has a channel for. */
-export function setProgrammerAttributes(
-  desk: LightingConsole,
-  levels: readonly (readonly [FixtureAttribute, number])[],
-): void {
+/** On each selected light that has a channel for it. */
+export function setProgrammerAttribute(desk: LightingConsole, attribute: FixtureAttribute, level: number): void {
   const { selected, programmer } = desk.workspace;
-  const lights = lightsOf(desk.show, selected);
-  desk.setWorkspace({
-    programmer: levels.reduce((look, [attribute, level]) => withLevel(look, lights, attribute, level), programmer),
-  });
+  desk.setWorkspace({ programmer: withLevel(programmer, lightsOf(desk.show, selected), attribute, level) });
 }
-
-export const setProgrammerAttribute = (desk: LightingConsole, attribute: FixtureAttribute, level: number): void =>
-  setProgrammerAttributes(desk, [[attribute, level]]);
 
 /** Without a level, playback or the slot's home shows again. */
 export function setNamedChoice(
@@ -57,8 +50,11 @@ export function setNamedChoice(
 
 export function deleteFader(desk: LightingConsole, attribute: FixtureAttribute): void {
   desk.attempt('Fader deletion failed', () => {
+    const { scenes } = desk.show;
     const show = removeChannelFromFixtures(desk.show, desk.workspace.selected, attribute, newLightId);
-    if (desk.commitShow(show)) desk.report('Fader deleted / other DMX addresses unchanged. Undo restores it.');
+    const changed = scenes.filter(({ look }, place) => !sameContent(look, show.scenes[place]?.look));
+    const lost = changed.length > 0 ? ` Scenes that lose it: ${shortList(changed.map(({ name }) => name))}` : '';
+    if (desk.commitShow(show)) desk.report(`Fader deleted / other DMX addresses unchanged. Undo restores it.${lost}`);
   });
 }
 

@@ -19,6 +19,11 @@ test('an old report moves nothing under the hand, while what others set shows at
   expect(moved().merge(show, own, { ...old, blackout: true }, 400)).toEqual({ ...own, blackout: true });
 });
 
+test('an old report brings back no light that was deleted since', () => {
+  const report = { ...old, programmer: { ...programmer, Gone: { intensity: 1 } } };
+  expect(new ReportedHand().merge(show, own, report, 0).programmer).toEqual(programmer);
+});
+
 test('once a report has caught up, the next one leads', () => {
   const hand = moved();
   hand.merge(show, own, { ...old, programmer, masterTarget: 0.4 }, 400);

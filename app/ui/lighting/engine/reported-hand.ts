@@ -3,6 +3,7 @@ import type { LightingWorkspaceState } from '../../../shared/lighting/console-wo
 import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
 import type { LightingEngineCommand, LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
 import type { LightingShow } from '../../../shared/lighting/show.ts';
+import { fittedLook } from '../../../shared/lighting/validate-show.ts';
 
 type Control = 'programmer' | 'master' | 'blackout' | `group:${string}`;
 
@@ -23,11 +24,12 @@ function controlsSetBy(command: LightingEngineCommand, show: LightingShow): read
     case 'scene':
     case 'cue':
     case 'seek':
+    case 'play':
     case 'release':
       return command.takesHeld ? ['programmer'] : [];
-    // An Undo brings back what was set by hand on a light that was gone: the engine knows it.
+    // An Undo brings back what was set by hand on a light or a group that was gone: the engine knows it.
     case 'edit':
-      return mastersOf(show);
+      return command.isUndo ? [] : mastersOf(show);
     case 'show':
     case 'global-snapshot':
       return ['programmer', ...mastersOf(show)];
@@ -71,8 +73,10 @@ export class ReportedHand {
       const level = settle(`group:${group}`, set, groupLevel(report.groupMasters, group));
       return level === set ? [] : [[group, level]];
     });
+    // A light may have been deleted since.
+    const programmer = fittedLook(show, report.programmer ?? own.programmer);
     return {
-      programmer: settle('programmer', own.programmer, keep(own.programmer, report.programmer ?? own.programmer)),
+      programmer: settle('programmer', own.programmer, keep(own.programmer, programmer)),
       master: settle('master', own.master, report.masterTarget),
       blackout: settle('blackout', own.blackout, report.blackout),
       groupLevels: { ...own.groupLevels, ...Object.fromEntries(moved) },

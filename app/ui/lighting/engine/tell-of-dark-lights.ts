@@ -7,13 +7,14 @@ import type { Trouble } from '../../shell/model/trouble.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { darkUniverses, unheardUniverses } from '../model/dark-universes.ts';
+import { needsCompanion } from './keep-lights-going.ts';
 import { lightingConsole } from './lighting-console.ts';
 
 /** A companion that is lost, or a cable that is touched, may be back by then. */
 const RETURN_MS = 3000;
 
 /** Tells whichever workspace is in front why lights are dark. Ends with the returned function. */
-export function tellOfDarkLights(_shell: Shell, _services: Services, engines: Engines): () => void {
+export function tellOfDarkLights(shell: Shell, _services: Services, engines: Engines): () => void {
   const desk = engines.get(lightingConsole);
   const { state, link } = desk;
   const { tell } = engines.get(troubles);
@@ -59,7 +60,12 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       const reason = link.armRefusal ?? status.usb?.error ?? status.error;
       return [{ sentence: `DMX output ended${reason ? `: ${reason}` : ''}`, tone: 'error', place }];
     }
-    if (!status || show.fixtures.length === 0) return [];
+    if (show.fixtures.length === 0) return [];
+    if (!status) {
+      const isPutAway = outputWanted && !link.isSentAway && !needsCompanion(shell, desk);
+      const sentence = 'The lights are off while Lighting Control is hidden';
+      return isPutAway ? [{ sentence, tone: 'warn', place: { workspace: 'lighting' } }] : [];
+    }
     if (!outputWanted) {
       const isOff = isCompanionOutputReady(status);
       return isOff ? [{ sentence: 'DMX output is off', tone: 'warn', place: { workspace: 'lighting' } }] : [];
@@ -87,7 +93,12 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       : dark;
   };
 
-  const endings = new Endings([state.subscribe(follow), link.status.subscribe(follow), () => clearTimeout(patience)]);
+  const endings = new Endings([
+    state.subscribe(follow),
+    link.status.subscribe(follow),
+    shell.watch(({ workspace }) => workspace.hiddenTabs, follow),
+    () => clearTimeout(patience),
+  ]);
   follow();
   return endings.end;
 }

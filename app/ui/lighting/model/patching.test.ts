@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { withProfiles } from '../../../shared/lighting/fixtures.ts';
 import { sceneLook } from '../../../shared/lighting/looks.ts';
 import { parseLightingShow } from '../../../shared/lighting/parse-show.ts';
 import { genericManualProfile } from '../../../shared/lighting/profiles.ts';
@@ -133,18 +134,25 @@ describe('profiles', () => {
 
   test('a show of equal lights never fills up with them', () => {
     const par = { count: 8, lightCount: 32, address: 1, universe: 1, group: 'Stage', name: 'Par' };
-    const next = counting();
-    const newLightId = () => `light-${next()}`;
+    const newLightId = () => `light-${crypto.randomUUID()}`;
     let { show, fixtureIds } = planQuickAddBatch(newLightingShow(), par, newLightId);
     for (const fader of [1, 2, 3, 4, 5])
       show = removeChannelFromFixtures(show, fixtureIds, `channel${fader}`, newLightId);
     expect(show.profiles).toHaveLength(newLightingShow().profiles.length + 1);
   });
 
+  test('a profile that somebody has called "light-bar" waits for its light', () => {
+    const bar = { ...wash, id: 'light-bar' };
+    expect(withProfiles(withProfiles(newLightingShow(), [bar])).profiles).toContain(bar);
+  });
+
   test('of a file, those are new that differ in more than their id, and the lists tell which is newer', () => {
     const corrected = { ...wash, virtualIntensity: true };
     expect(lackingProfiles([named], [wash])).toEqual([]);
     expect(lackingProfiles([named], [corrected])).toEqual([{ ...corrected, id: 'generic-manual-4-2' }]);
+    // A file counts its modes in the same way.
+    const second = { ...corrected, id: 'generic-manual-4-2', name: 'Second mode' };
+    expect(new Set(lackingProfiles([named], [corrected, second]).map(({ id }) => id)).size).toBe(2);
     expect([named, corrected, head].map((one, _, all) => listedName(one, all))).toEqual([
       'Generic 4-channel manual (1)',
       'Generic 4-channel manual (2, newest)',

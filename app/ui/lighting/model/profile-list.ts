@@ -26,9 +26,11 @@ export function lackingProfiles(
   read: readonly FixtureProfile[],
 ): readonly FixtureProfile[] {
   const plain = known.map(({ faders, ...profile }) => profile);
-  return read
-    .filter((profile) => !plain.some((one) => isSameProfile(one, profile)))
-    .map((profile) => ({ ...profile, id: freeProfileId(known, profile.id) }));
+  const all = [...known];
+  for (const profile of read) {
+    if (!plain.some((one) => isSameProfile(one, profile))) all.push({ ...profile, id: freeProfileId(all, profile.id) });
+  }
+  return all.slice(known.length);
 }
 
 /** Of several with one name, the number tells which is newer. */

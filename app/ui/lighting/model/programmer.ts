@@ -1,4 +1,5 @@
 import {
+  colorAttributes,
   discreteAttribute,
   type FixtureAttribute,
   fixtureAttributes,
@@ -87,6 +88,19 @@ export function withLevel(
 ): LightingLook {
   const changed = lightsWith(lights, attribute).map(({ fixture: { id } }) => [id, { ...look[id], [attribute]: level }]);
   return { ...look, ...Object.fromEntries(changed) };
+}
+
+const rgb = ['red', 'green', 'blue'] as const;
+const otherEmitters = colorAttributes.filter((color) => !rgb.some((one) => one === color));
+
+export const hasRgb = ({ profile }: PatchedLight): boolean => rgb.every((color) => profileHasAttribute(profile, color));
+
+/** As it was picked: "#rrggbb". With its white on, a red light is pink. One that has white alone stays as it is. */
+export function withColor(look: LightingLook, lights: readonly PatchedLight[], hex: string): LightingLook {
+  const levelAt = (index: number) => Number.parseInt(hex.slice(1 + 2 * index, 3 + 2 * index), 16) / 255;
+  const mixing = lights.filter(hasRgb);
+  const pure = otherEmitters.reduce((one, color) => withLevel(one, mixing, color, 0), look);
+  return rgb.reduce((one, color, index) => withLevel(one, lights, color, levelAt(index)), pure);
 }
 
 /** A light whose last level was taken back keeps an empty entry. */

@@ -8,7 +8,7 @@ import {
   usbModel,
 } from '../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../shared/lighting/show.ts';
-import { isSameUsbDevice, type UsbIdentity } from '../../../shared/lighting/usb-devices.ts';
+import { findUsbDevice, type UsbIdentity } from '../../../shared/lighting/usb-devices.ts';
 import { isList, isTextWithin } from '../../../shared/lighting/values.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
@@ -66,17 +66,21 @@ export function listSavedUsbPatches(store: TextStore, account: string): UsbPatch
   return list.map(checkedPatch);
 }
 
-/** Takes the place of whatever had its device or its universe: the companion has accepted the new patch. */
+/**
+ * Takes the place of whatever had its device or its universe: the companion has accepted the new patch. `devices`: those
+ * that are plugged in.
+ */
 export async function saveUsbPatch(
   store: TextStore,
   account: string,
   device: UsbDmxDevice,
   universe: number,
   driver: UsbDriverId = firstUsbDriver,
+  devices: readonly UsbDmxDevice[] = [device],
 ): Promise<void> {
   const patch = checkedPatch({ ...device, universe, driver, ...usbModel });
   const others = listSavedUsbPatches(store, account).filter(
-    (other) => other.universe !== universe && !isSameUsbDevice(other, device),
+    (other) => other.universe !== universe && findUsbDevice(other, devices)?.path !== device.path,
   );
   await store.set(listKey(account), JSON.stringify([...others, patch].slice(-UNIVERSES)));
   if (driver === firstUsbDriver) await store.set(usbPatchKey(account), JSON.stringify(patch));

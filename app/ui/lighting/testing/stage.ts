@@ -27,18 +27,24 @@ export type StageEngine = {
   readonly frames: Frame[];
   /** The least time between two ticks. A whole hour needn't be played forty times a second. */
   pace: number;
+  /** The least time between two reports. The companion's come every 400 ms. */
+  reportMs: number;
 };
 
 /** Takes the place of the page and of its workers, until the returned function is called. Needs fake timers. */
 export function withStageEngine(): StageEngine & { readonly end: () => void } {
   const engines: LightingEngine[] = [];
-  const stage: StageEngine = { now: () => engines.at(-1)?.snapshot(), refusals: [], frames: [], pace: 0 };
+  const stage: StageEngine = { now: () => engines.at(-1)?.snapshot(), refusals: [], frames: [], pace: 0, reportMs: 0 };
 
   class EngineWorker {
     onmessage: ((event: { readonly data: unknown }) => void) | null = null;
     readonly #engine = new LightingEngine({
       now: () => performance.now(),
-      report: (data) => this.onmessage?.({ data }),
+      report: (data) => {
+        if (performance.now() < this.#reportedAt + stage.reportMs) return;
+        this.#reportedAt = performance.now();
+        this.onmessage?.({ data });
+      },
       refused: (error) => {
         stage.refusals.push(error);
         this.onmessage?.({ data: { error } });
@@ -46,6 +52,7 @@ export function withStageEngine(): StageEngine & { readonly end: () => void } {
       output: (universes) => stage.frames.push(litSlots(universes.get(1))),
     });
     #next: ReturnType<typeof setTimeout> | undefined;
+    #reportedAt = Number.NEGATIVE_INFINITY;
 
     constructor() {
       engines.push(this.#engine);
@@ -95,9 +102,10 @@ export function openStage() {
     vi.useRealTimers();
   });
   const storage = storeOfShow();
-  const { desk, engines, close } = openLights(storage);
+  const { shell, desk, engines, close } = openLights(storage);
   onTestFinished(close);
   return {
+    shell,
     desk,
     engines,
     storage,

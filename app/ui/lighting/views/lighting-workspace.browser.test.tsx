@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { drawConsole } from '../../testing/draw-console.tsx';
 import { lighting } from '../index.ts';
-import { storeWith } from '../testing/console.ts';
+import { SHOW_KEY, storeWith } from '../testing/console.ts';
+import { threeCues } from '../testing/rig.ts';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByLabelText(name, { exact: true });
@@ -47,6 +48,31 @@ test('a refused address goes back, and Ctrl+Z takes back one that was accepted',
   await expect.element(field('Wash address')).toHaveValue(40);
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(field('Wash address')).toHaveValue(2);
+});
+
+test('arrows move no light before Enter, and Escape takes them back', async () => {
+  await drawLighting();
+  await openSection('Fixtures / Patch');
+  await field('Pulpit address').click();
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}');
+  await expect.element(field('Pulpit address')).toHaveValue(3);
+  // The wash is in the way.
+  await expect.element(page.getByText('Wash overlaps Pulpit')).not.toBeInTheDocument();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field('Pulpit address')).toHaveValue(1);
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  await expect.element(page.getByText('Wash overlaps Pulpit')).toBeVisible();
+});
+
+test('a clip that waits for GO is given the very duration that it shows', async () => {
+  const storage = storeWith(threeCues());
+  await drawLighting(storage);
+  await page.getByText('Edit scenes (3)').click();
+  await expect.element(field('Service clip 1 duration')).toHaveValue(10);
+  await field('Service clip 1 duration').click();
+  await userEvent.keyboard('{Control>}a{/Control}10{Enter}');
+  const firstCue = () => JSON.parse(String(storage.get(SHOW_KEY))).cueLists[0].cues[0];
+  await expect.poll(firstCue).toMatchObject({ followMs: 10_000 });
 });
 
 test('scenes are filed by a folder’s button and by dragging', async () => {

@@ -12,6 +12,9 @@ import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
 import { PreviewProgramToolbar } from './toolbar.tsx';
 
+/** The state of the sound is cut short sooner than the panel's name. */
+const ROOM_BESIDE_TITLE = 'calc(100% - 210px)';
+
 /** Stands in Live, and with its monitors and lyric settings alone in Library. */
 export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolean }) {
   const docked = useSelected(({ workspace }) => workspace.monitorDockPinned);
@@ -24,7 +27,11 @@ export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolea
       aria-label="Output preview"
       overline="Live"
       title="Preview + Program"
-      tools={<Slot name="live-stereo-capture" />}
+      tools={
+        <Row style={{ maxWidth: ROOM_BESIDE_TITLE }}>
+          <Slot name="live-stereo-capture" />
+        </Row>
+      }
     >
       {!docked && <PreviewProgramToolbar />}
       {inLibrary && <ScrollSettings />}

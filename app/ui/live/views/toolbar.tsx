@@ -17,7 +17,7 @@ import { MonitorFrame } from '../../program/views/monitor-frame.tsx';
 import { OutputPreview } from '../../program/views/output-preview.tsx';
 import type { CueType } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
-import { pageLyrics } from '../../queue/operations/lyrics.ts';
+import { pageLyrics, pageProgram } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -162,10 +162,10 @@ function Transport() {
             </>
           }
         >
-          <Press name="Previous live lyric lines" command="previous-lines" onClick={useRun(pageLyrics, -1, 'live')}>
+          <Press name="Previous live lyric lines" command="previous-lines" onClick={useRun(pageProgram, -1)}>
             LIVE -
           </Press>
-          <Press name="Next live lyric lines" command="next-lines" onClick={useRun(pageLyrics, 1, 'live')}>
+          <Press name="Next live lyric lines" command="next-lines" onClick={useRun(pageProgram, 1)}>
             LIVE +
           </Press>
         </Steps>

@@ -7,6 +7,7 @@ import { updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { quickEditPreviewLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
 import { takeCue } from '../../program/operations/take.ts';
 import { publishContent } from '../../project/operations/publish.ts';
+import { publishEntry } from '../../project/views/publish-entry.ts';
 import { type Cue, cueCategoryLabel } from '../../queue/model/cue.ts';
 import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
@@ -73,7 +74,9 @@ export function useLiveMenus() {
         entry('Quick edit layer', quickEditCueLayer, id),
         entry(hideOrShow(enabled), updateLayerIn, { in: 'cue', cueId }, id, { enabled: !enabled }),
         entry('Duplicate layer', duplicateCueLayer, cueId, layer),
-        ...(account.id === LOCAL_ADMIN_ID ? [entry('Publish for everyone', publishContent, account, publication)] : []),
+        ...(account.id === LOCAL_ADMIN_ID
+          ? [publishEntry(shell.state.project, () => shell.run(publishContent, account, publication))]
+          : []),
         { ...entry('Delete layer', deleteCueLayer, cueId, layer), danger: true },
       ];
       open(event, name, actions, layerDetail(layer));

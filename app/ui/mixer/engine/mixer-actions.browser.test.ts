@@ -77,7 +77,9 @@ test('a scene with a missing device keeps that channel’s input, and recalls th
     status: { text: 'Input change failed: Microphone not found / previous input kept' },
   });
   expect(mixer.patched.get(second.id)?.inputIndex).toBe(7);
-  expect(shell.state.activity.latest).toBe('Band recalled / unavailable inputs kept their previous route');
+  expect(shell.state.activity.latest).toBe(
+    'Band recalled / unavailable inputs kept their previous route / CH 02: In 2 → In 8',
+  );
 });
 
 test('what waited for a slow device undoes no later choice', async () => {
@@ -93,7 +95,7 @@ test('what waited for a slow device undoes no later choice', async () => {
   answer();
   await Promise.all(late);
   expect(shell.state.mixer.channels).toEqual([{ ...first, inputIndex: 5 }, second]);
-  expect(shell.state.activity.latest).toBe('Sermon recalled');
+  expect(shell.state.activity.latest).toBe('Sermon recalled / CH 01: missing device In 1 → In 6');
 });
 
 test('an input that failed is told until another one is taken', async () => {

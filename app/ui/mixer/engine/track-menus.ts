@@ -49,6 +49,10 @@ export class TrackMenus {
     if (this.trackLayoutLocked) return;
     const before = this.#shell.state.mixer.channels;
     this.#shell.run(operation, ...args);
+    const { mixer } = this.#shell.state;
+    // Whoever was soloed and has gone comes back without, by Undo too: everybody else would fall silent.
+    const gone = before.filter(({ id, solo }) => solo && !channelOf(mixer, id));
+    for (const { id } of gone) this.#shell.run(updateAudioChannel, id, { solo: false });
     this.#studio.followChannels(before);
   }
 

@@ -39,4 +39,16 @@ export function sourceWidth(
   return devices.find(({ deviceId }) => deviceId === id)?.inputChannels || 2;
 }
 
+type Sockets = Pick<AudioChannel, 'inputIndex' | 'mode'>;
+
+/** Of so many: a pair at the end moves down by one. */
+export const firstSocket = ({ inputIndex, mode }: Sockets, count: number): number =>
+  mode === 'stereo' && inputIndex === count - 1 ? Math.max(0, count - 2) : inputIndex;
+
+/** What a channel takes of its source, as it is numbered there. */
+export function socketName(sockets: Sockets, count: number): string {
+  const first = firstSocket(sockets, count) + 1;
+  return sockets.mode === 'stereo' && first < count ? `In ${first}-${first + 1}` : `In ${first}`;
+}
+
 export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;

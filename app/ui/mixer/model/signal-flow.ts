@@ -102,3 +102,15 @@ export function stayingSilent({ channels, routing }: Layout, silent: ReadonlySet
 /** The channels after a group or bus has gone. Whom it alone kept silent is muted now: nobody goes on air by it. */
 export const keepingSilence = (before: Layout, after: Layout): readonly AudioChannel[] =>
   stayingSilent(after, silentIn(before));
+
+export const newlyMuted = (before: readonly AudioChannel[], after: readonly AudioChannel[]): readonly string[] => {
+  const open = new Set(before.flatMap(({ id, mute }) => (mute ? [] : id)));
+  return after.flatMap(({ id, mute }) => (mute && open.has(id) ? id : []));
+};
+
+/** When it comes back, the mutes go that it had cost. Only of whom it keeps silent again: nobody goes on air by that, too. */
+export function givingVoice(waiting: readonly string[], { channels, routing }: Layout): readonly AudioChannel[] {
+  const reaches = returnLevels('', channels, routing);
+  const isWaiting = ({ id, mute }: AudioChannel) => mute && waiting.includes(id) && reaches.get(id) === 0;
+  return channels.map((channel) => (isWaiting(channel) ? { ...channel, mute: false } : channel));
+}

@@ -16,7 +16,7 @@ import {
   routeTracksToNew,
   setTrackRole,
 } from '../model/routing-edits.ts';
-import { keepingSilence } from '../model/signal-flow.ts';
+import { givingVoice, keepingSilence, newlyMuted } from '../model/signal-flow.ts';
 import { insertTrackSet, type TrackSet } from '../model/track-set.ts';
 import { changeMixer } from './change-mixer.ts';
 import { copyOf, withEffects, withoutEffects } from './strip-effects.ts';
@@ -160,12 +160,15 @@ export const deleteMixerTrack: Operation<[id: string]> = (state, moment, id) =>
     if (!channel || mixer.channels.length === 1) return {};
     const index = mixer.channels.indexOf(channel);
     const deletedTrack = { ...effectsOf(mixer, id), channel, index, routing: mixer.routing };
+    const left = withoutChannels(mixer, [id]);
+    const mutedWith = { ...mixer.mutedWith, [id]: newlyMuted(mixer.channels, left.channels) };
     return {
-      ...changeMixer(state, moment, { ...withoutChannels(mixer, [id]), deletedTrack }),
+      ...changeMixer(state, moment, { ...left, deletedTrack, mutedWith }),
       say: `${channel.name} deleted. Right-click Audio space to undo.`,
     };
   });
 
+/** Its solo doesn't come back: it would silence everybody else. */
 export const restoreDeletedTrack: Operation = (state, moment) =>
   whole('Could not restore track: ', () => {
     const { mixer } = state;
@@ -173,10 +176,14 @@ export const restoreDeletedTrack: Operation = (state, moment) =>
     const { channel, index, routing } = mixer.deletedTrack;
     refuseUnless(!channelOf(mixer, channel.id), 'Track ID already exists');
     refuseUnless(!isFull(mixer), LIMIT);
+    const restored = withChannel(mixer, { ...channel, solo: false }, index);
+    const layout = { channels: restored.channels, routing: restoreRoute(mixer.routing, routing, channel.id) };
     return {
       ...changeMixer(state, moment, {
-        ...withEffects(withChannel(mixer, channel, index), channel.id, mixer.deletedTrack),
-        routing: restoreRoute(mixer.routing, routing, channel.id),
+        ...withEffects(restored, channel.id, mixer.deletedTrack),
+        ...layout,
+        channels: givingVoice(mixer.mutedWith[channel.id] ?? [], layout),
+        mutedWith: { ...mixer.mutedWith, [channel.id]: [] },
         deletedTrack: null,
       }),
       say: `${channel.name} restored`,

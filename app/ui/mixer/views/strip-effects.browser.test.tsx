@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { controlMidiId, resolveMidiControl } from '../../control/engine/midi-control-target.ts';
+import { wetInsert } from '../../effects/model/builtin-insert.ts';
 import { insertOf } from '../../effects/testing/rack.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { mixer } from '../index.ts';
 import { setChain } from '../operations/inserts.ts';
+import { changeTrackRole } from '../operations/routing.ts';
 import { StripEffects } from './strip-effects.tsx';
 
 beforeEach(() => page.viewport(1440, 960));
@@ -101,6 +103,17 @@ test('a knob takes hand, wheel, keys, number and controller; its editor has undo
   expect(chain()[0]?.values.gain).toBe(-12.5);
   await button('Reset').click();
   expect(chain()).toEqual([insertOf('gain')]);
+});
+
+test('a starting point keeps the dry voice out of a return', async () => {
+  const { shell, chain } = await openEffects();
+  shell.run(setChain, STRIP, [wetInsert(insertOf('reverb'))]);
+  shell.run(changeTrackRole, STRIP, 'send');
+  await button('Corvellan Reverb').click();
+  await page.getByRole('combobox', { name: 'Starting points' }).selectOptions('Wide hall');
+  expect(chain()[0]?.values).toMatchObject({ time: 4, mix: 1 });
+  await button('Reset').click();
+  expect(chain()).toEqual([wetInsert(insertOf('reverb'))]);
 });
 
 test('a knob is the same in a window of its own', async () => {

@@ -5,7 +5,7 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
 import type { AudioChannel, ChannelInput } from '../model/channel.ts';
-import { guestOfSource, sourceWidth } from '../model/devices.ts';
+import { firstSocket, guestOfSource, socketName, sourceWidth } from '../model/devices.ts';
 import { InputSelects } from './input-selects.tsx';
 
 type Props = { readonly channel: AudioChannel };
@@ -13,8 +13,7 @@ type Props = { readonly channel: AudioChannel };
 /** How many inputs its source has, and the first of those that it takes. */
 function useSockets(channel: AudioChannel) {
   const count = useSelected(({ mixer }) => sourceWidth(channel, mixer.inputDevices, mixer.hardwareInputs));
-  const { inputIndex, mode } = channel;
-  return { count, first: mode === 'stereo' && inputIndex === count - 1 ? Math.max(0, count - 2) : inputIndex };
+  return { count, first: firstSocket(channel, count) };
 }
 
 /** Which source a channel listens to, and which of its inputs. */
@@ -62,7 +61,7 @@ const standingWords = {
 
 /** Which input it has, or why that gives no sound. */
 export function InputReadout({ channel }: Props) {
-  const { count, first } = useSockets(channel);
+  const { count } = useSockets(channel);
   const { standings } = useEngine(mixerEngine).inputs;
   const standing = useSignal({ subscribe: standings.subscribe, get: () => standings.get().channels[channel.id] });
   if (channel.inputSource === 'none') return null;
@@ -74,6 +73,5 @@ export function InputReadout({ channel }: Props) {
       </span>
     );
   }
-  const isPair = channel.mode === 'stereo' && first + 1 < count;
-  return <span>{isPair ? `In ${first + 1}-${first + 2}` : `In ${first + 1}`}</span>;
+  return <span>{socketName(channel, count)}</span>;
 }

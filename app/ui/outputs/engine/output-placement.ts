@@ -96,13 +96,23 @@ export class OutputPlacement {
       const place = before.without ? { ...before, without: before.without.map(renamed) } : before;
       this.#places.set(key, place);
       const home = homeOf({ ...place, displayId: renamed(place.displayId) }, displays, this.#chosenFor(key));
-      // Asking first where it stands would cost a busy computer a tenth of a second, with nothing on the projector.
-      if (home && !this.isOn(key, home) && (await this.put(key, home, place.fullscreen))) {
+      if (home && !(await this.#standsOn(home, key, place)) && (await this.put(key, home, place.fullscreen))) {
         this.#shell.say(`${this.#nameOf(key)} sent to ${home.label}`);
       }
       const standing = home ? undefined : await this.#standing(key);
       if (standing) await this.#setAside(key, place, standing);
     }
+  }
+
+  /**
+   * A desktop whose scale was changed puts windows elsewhere, though their displays are as before. Only who is said to be
+   * there is asked: that costs a busy computer a tenth of a second, which others would spend with nothing on the projector.
+   */
+  async #standsOn(home: FoundDisplay, key: string, { fullscreen }: OutputPlace): Promise<boolean> {
+    if (!this.isOn(key, home)) return false;
+    // A window stands where the operator has dragged it.
+    const standing = fullscreen && !home.isDesk ? await this.#standing(key) : undefined;
+    return !standing || isSamePlace(placeAt(standing, this.#displays).displayId, home.id);
   }
 
   async #setAside(key: string, place: OutputPlace, { fullscreen }: Standing): Promise<void> {

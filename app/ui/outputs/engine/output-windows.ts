@@ -172,7 +172,11 @@ export class OutputWindows {
   async arrange(windows: readonly OutputWindowLayout[]): Promise<RestoreResult> {
     const { bridge } = this.services;
     const result = await (bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows));
-    this.placement.noteMoved(windows.filter(({ key }) => !result.missing.includes(key)));
+    const standing = await this.capture().catch(() => []);
+    // Displays may have moved since it was saved. One that is gone is waited for where it was.
+    const placeOf = (saved: OutputWindowLayout) =>
+      standing.find(({ key, displayId }) => key === saved.key && displayId === saved.displayId) ?? saved;
+    this.placement.noteMoved(windows.filter(({ key }) => !result.missing.includes(key)).map(placeOf));
     return result;
   }
 

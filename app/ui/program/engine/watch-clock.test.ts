@@ -6,9 +6,10 @@ import { defaultTimer } from '../model/timer.ts';
 import { watchClock } from './watch-clock.ts';
 
 test.each([
-  ['is set back by an hour: a title and a countdown go on where they stand', 3_600_000, 60_000],
-  ['was set back while the program was closed: they begin now', 0, 0],
-])('the clock %s', (_, by, runsFor) => {
+  ['is set back by an hour: a title and a countdown go on where they stand', 3_600_000, 60_000, 0],
+  ['is set ahead by an hour and back: they go on where they stand', 3_600_000, 60_000, 3_600_000],
+  ['was set back while the program was closed: they begin now', 0, 0, 0],
+])('the clock %s', (_, by, runsFor, ahead) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const startedAt = Date.now() + (by === 0 ? 3_600_000 : -runsFor);
@@ -19,10 +20,12 @@ test.each([
     return { ...state, program: { ...state.program, liveCue: { ...state.program.liveCue, composition } } };
   });
   onTestFinished(watchClock(shell));
-  vi.setSystemTime(Date.now() - by);
-  clock.now = Date.now() + 250;
-  vi.advanceTimersByTime(250);
+  for (const leap of [ahead, -by]) {
+    vi.setSystemTime(Date.now() + leap);
+    clock.now = Date.now() + 250;
+    vi.advanceTimersByTime(250);
+  }
   const { transport, layers } = programCue(shell.state).composition ?? {};
   const runs = [transport, layers?.[0]?.timer].map((one) => clock.now - (one?.startedAt ?? 0));
-  expect(runs.map((one) => Math.round(one / 1000) * 1000)).toEqual([runsFor, runsFor]);
+  expect(runs.map((one) => Math.floor(one / 1000) * 1000)).toEqual([runsFor, runsFor]);
 });

@@ -3,18 +3,17 @@ import { isPlainDrawing } from './drawing.ts';
 
 export type ImageOrder = { readonly address: string; readonly largest: Size };
 /**
- * A drawing has no pixels of its own: only the page can paint it. Nothing for what can't be had, or would hold the page up.
- * The worker answers in its own order.
+ * A drawing has no pixels of its own: only the page can paint it. `refused` is one that would hold the page up; nothing
+ * stands for what can't be had. The worker answers in its own order.
  */
-export type ImageReply = { readonly address: string; readonly image: ImageBitmap | Blob | null };
+export type ImageReply = { readonly address: string; readonly image: ImageBitmap | Blob | 'refused' | null };
 
-async function read({ address, largest }: ImageOrder): Promise<ImageBitmap | Blob> {
+async function read({ address, largest }: ImageOrder): Promise<ImageBitmap | Blob | 'refused'> {
   const reply = await fetch(address);
   if (!reply.ok) throw new Error(`The image’s site answers ${reply.status}`);
   const file = await reply.blob();
   if (!file.type.startsWith('image/svg')) return decode(file, largest);
-  if (!isPlainDrawing(await file.text())) throw new Error('The drawing holds pictures or filters');
-  return file;
+  return isPlainDrawing(await file.text()) ? file : 'refused';
 }
 
 /** No more of it than fills a picture of that size, whichever way it is cut to fit. */

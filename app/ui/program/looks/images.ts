@@ -1,3 +1,5 @@
+import { keep } from '../../../shared/keep.ts';
+import { Signal } from '../../shell/signal.ts';
 import type { Size } from '../model/layer-media.ts';
 import { pictureHeight, pictureWidth } from '../scene/scene.ts';
 import type { ImageOrder, ImageReply } from './image-worker.ts';
@@ -23,6 +25,8 @@ type Entry = { image: LoadedImage | null; pause: number; askedAt: number; isPaus
  * tried again with growing pauses while they fail.
  */
 export class ImageCache {
+  /** The addresses of drawings that hold pictures or filters: nobody waits for them. */
+  readonly refused = new Signal<readonly string[]>([]);
   readonly #entries = new Map<string, Entry>();
   readonly #listeners = new Set<() => void>();
   #worker: Worker | undefined;
@@ -59,9 +63,13 @@ export class ImageCache {
   #start(): Worker {
     const worker = new Worker(new URL('./image-worker.ts', import.meta.url), { type: 'module' });
     worker.onmessage = ({ data: { address, image } }: MessageEvent<ImageReply>) => {
+      const refused = this.refused.get();
+      const others = refused.filter((one) => one !== address);
+      this.refused.set(keep(refused, image === 'refused' ? [...others, address] : others));
       if (image instanceof Blob) this.#draw(address, image);
-      else if (image) this.#receive(address, { source: image, width: image.width, height: image.height });
-      else this.#tryLater(address);
+      else if (image instanceof ImageBitmap) {
+        this.#receive(address, { source: image, width: image.width, height: image.height });
+      } else this.#tryLater(address);
     };
     // Its script can be lost on the way, as any file.
     worker.onerror = () => {

@@ -49,6 +49,13 @@ test('equal looks share a tile, and an image that comes is painted only where it
   expect(spark()).toBe(first);
 });
 
+test('a drawing with a soft shadow is refused, and said to be', async () => {
+  const source = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"><path style="filter:blur(9px)" d="M0 0h4v3H0z"/></svg>`;
+  imageCache.find(source);
+  await expect.poll(imageCache.refused.get).toEqual([source]);
+  expect(imageCache.find(source)).toBeUndefined();
+});
+
 test('tiles that nobody asks for any more make room', () => {
   const whole = { width: 1920, height: 1080 };
   const ground = (step: number) =>

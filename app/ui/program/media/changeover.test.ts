@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { composed, ground, sample } from '../gallery/scenes.ts';
+import { imageCache } from '../looks/images.ts';
 import { defaultProgramState } from '../model/program-state.ts';
 import type { Picture } from '../scene/picture.ts';
 import { Changeover } from './changeover.ts';
@@ -65,4 +66,23 @@ test('a ground that goes on under a new camera plays once', () => {
     const layers = changeover.at(program, Date.now()).picture.filter((part) => part.kind === 'layer');
     expect(layers.map(({ id }) => id)).toEqual(program.cue.composition?.layers.map(({ id }) => id));
   }
+});
+
+test('a drawing that is refused keeps no TAKE waiting, and its card at the desk says so', () => {
+  const source = '/logo.svg';
+  vi.spyOn(imageCache, 'find').mockReturnValue(undefined);
+  imageCache.refused.set([source]);
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    imageCache.refused.set([]);
+  });
+  const logo = sample('image', { importedSource: source, importedMediaType: 'image' });
+  const next = composed([logo, sample('animated-title', { content: 'Go in peace' })]);
+  const shownBy = (changeover: Changeover) => {
+    changeover.at(defaultProgramState, Date.now());
+    return JSON.stringify(changeover.at(next, Date.now()).picture);
+  };
+  const [hall, desk] = [shownBy(new Changeover('projector')), shownBy(new Changeover('program', true))];
+  expect([hall, desk].map((shown) => shown.includes('Go in peace'))).toEqual([true, true]);
+  expect([hall, desk].map((shown) => shown.includes('Save it as PNG'))).toEqual([false, true]);
 });

@@ -3,7 +3,7 @@ import { hasPicture } from '../../video/engine/live-frames.ts';
 import { imageCache } from '../looks/images.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { lastGood } from '../paint/last-good.ts';
-import { forAudience } from '../scene/for-audience.ts';
+import { forAudience, withRefusalsNamed } from '../scene/for-audience.ts';
 import { imagesOf } from '../scene/look.ts';
 import { coversAll, isGround, liveIn, type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
 import type { LayerPart, Live, SceneLayer } from '../scene/scene-layer.ts';
@@ -121,7 +121,8 @@ export class Changeover {
   #draw(program: ProgramState, began: Showing, now: number): Drawn {
     const playing = new Map<string, Playing>();
     const whole = pictureOf(program, { now, shownSince: began.since });
-    const picture = (this.#namesMissing ? whole : forAudience(whole)).map((part) => {
+    const seen = this.#namesMissing ? withRefusalsNamed(whole, imageCache.refused.get()) : forAudience(whole);
+    const picture = seen.map((part) => {
       const live = part.kind === 'layer' && liveIn(part);
       if (!live) return part;
       const played = this.#playing(part.id, contentOf(live, program));
@@ -146,7 +147,8 @@ export class Changeover {
     const now = performance.now();
     const shown = this.#shown?.picture ?? [];
     const seen = new Set(this.#needsOf(this.#under ? aboveGround(shown) : shown).map(({ name }) => name));
-    const since = (name: string): number => (seen.has(name) ? -Infinity : (this.#lacking.get(name) ?? now));
+    const isAwaited = (name: string): boolean => !seen.has(name) && !imageCache.refused.get().includes(name);
+    const since = (name: string): number => (isAwaited(name) ? (this.#lacking.get(name) ?? now) : -Infinity);
     const lacking = this.#needsOf(picture).filter(({ isThere }) => !isThere);
     this.#lacking = new Map(lacking.map(({ name }) => [name, since(name)]));
     const mayWait = (needs: readonly Need[]): boolean =>

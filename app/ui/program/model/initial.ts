@@ -19,6 +19,7 @@ export function initialProgram(now: number): ProgramSlice {
     programMasterEffects: masterEffects,
     liveBackgroundSelection: defaultLiveBackground,
     liveBackgroundCategory: 'Worship',
+    cameraLooks: {},
     onProgramBackground: null,
     stageDisplay: true,
     dockSizes: defaultDockSizes,

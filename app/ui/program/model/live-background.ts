@@ -33,6 +33,9 @@ export type LiveBackgroundSelection = {
   readonly colorGrade?: ColorGrade;
 };
 
+/** What is done to a camera's picture while it is the background. */
+export type CameraLook = Pick<LiveBackgroundSelection, 'removal' | 'colorGrade'>;
+
 /** Categories of the picker that hold no moving backgrounds. */
 export const CAMERA_CATEGORY = 'Camera Feed';
 export const GUEST_CATEGORY = 'Guests';
@@ -66,6 +69,13 @@ export const defaultLiveBackground: LiveBackgroundSelection = {
   },
 };
 
+const looks = {
+  removal: isOptional(isRecordLike(isBackgroundRemoval)),
+  colorGrade: isOptional(isRecordLike(isGradeFrame)),
+};
+
+export const isCameraLook = isRecordOf<CameraLook>(looks);
+
 export const isLiveBackground = isRecordOf<LiveBackgroundSelection>({
   mode: isOneOf(['procedural', 'camera', 'guest', 'user-video']),
   presetId: isText,
@@ -73,6 +83,5 @@ export const isLiveBackground = isRecordOf<LiveBackgroundSelection>({
   asset: isOptional(isRecordLike(isUserAsset)),
   deviceId: isOptional(isText),
   deviceLabel: isOptional(isText),
-  removal: isOptional(isRecordLike(isBackgroundRemoval)),
-  colorGrade: isOptional(isRecordLike(isGradeFrame)),
+  ...looks,
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { applyBackgroundToCue, videoBackgroundLayer } from '../../library/model/live-background-layer.ts';
 import { starterPsalm } from '../../queue/model/starter.ts';
+import { defaultBackgroundRemoval } from '../../video/model/background-removal.ts';
 import type { CompositeLayer } from './layer.ts';
 import { defaultLiveBackground, type LiveBackgroundSelection } from './live-background.ts';
 import { programBackgroundLayer, readLiveBackground } from './program-background.ts';
@@ -38,14 +39,19 @@ test.each<[Partial<LiveBackgroundSelection>, Partial<CompositeLayer>]>([
 });
 
 test("a background replaces the picture of a cue's own, or comes to lie beneath its layers", () => {
-  const applied = (layer: CompositeLayer) =>
+  const applied = (layer: CompositeLayer, background = videoBackgroundLayer(asset)) =>
     applyBackgroundToCue(
       { ...starterPsalm, composition: { name: '', layers: [layer], duration: 12, loop: true } },
-      videoBackgroundLayer(asset),
+      background,
     ).composition?.layers;
   const camera = { ...starterCompositeLayers[0], deviceId: 'cam' };
   expect(applied(camera)).toMatchObject([{ id: camera.id, motion: camera.motion, importedSource: '/dawn.mp4' }]);
   expect(applied(camera)?.[0]?.deviceId).toBeUndefined();
+  const removal = { ...defaultBackgroundRemoval(), mode: 'chroma' } as const;
+  const guest = { ...defaultLiveBackground, mode: 'guest', deviceId: 'guest:noah', removal } as const;
+  expect(applied(camera, programBackgroundLayer({ liveBackgroundSelection: guest }))).toMatchObject([
+    { id: camera.id, deviceId: 'guest:noah', captureRemoval: removal },
+  ]);
   const hidden = { ...camera, enabled: false };
   expect(applied(hidden)).toMatchObject([{ id: 'remote-background-bible-1', duration: 12 }, hidden]);
 });

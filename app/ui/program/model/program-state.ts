@@ -5,7 +5,7 @@ import type { Composition, CompositionTransport } from './composition.ts';
 import { defaultMasterEffects, isMasterEffects, type MasterEffects } from './effects.ts';
 import type { CompositeLayer } from './layer.ts';
 import { isLayer } from './layer-check.ts';
-import type { LiveBackgroundSelection } from './live-background.ts';
+import type { CameraLook, LiveBackgroundSelection } from './live-background.ts';
 import type { DockSizes } from './monitor-dock.ts';
 import { defaultTextFormat, isTextFormat, type TextFormat } from './text-format.ts';
 
@@ -73,6 +73,8 @@ export type ProgramSlice = {
   /** What the operator chose as background, and the category that its picker shows. */
   readonly liveBackgroundSelection: LiveBackgroundSelection;
   readonly liveBackgroundCategory: string;
+  /** By device: a green wall must not come back without its key. */
+  readonly cameraLooks: Readonly<Record<string, CameraLook>>;
   /** A cue's composition that Preview shows with the program background in place of its own, until it is edited. */
   readonly onProgramBackground: Composition | null;
   /** Off: outputs with the stage feed are black. */

@@ -5,21 +5,34 @@ import { guestDeviceId } from '../../streaming/model/guests.ts';
 import type { VideoDevice } from '../../video/model/video-device.ts';
 import { isVideoAsset, type LiveBackgroundSelection, type UserAsset } from '../model/live-background.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
+import type { ProgramSlice } from '../model/program-state.ts';
 import { changeProgram } from './change-program.ts';
 
 // The background changes on Program at once, without a TAKE.
 
 type Choice = Partial<LiveBackgroundSelection> & Pick<LiveBackgroundSelection, 'mode'>;
 
+/** With that of the camera that is the background now. */
+function cameraLooks({ program }: State, background: LiveBackgroundSelection): ProgramSlice['cameraLooks'] {
+  const { mode, deviceId, removal, colorGrade } = background;
+  if (mode !== 'camera' || !deviceId) return program.cameraLooks;
+  return { ...program.cameraLooks, [deviceId]: { ...(removal && { removal }), ...(colorGrade && { colorGrade }) } };
+}
+
 /** Another picture: grade, key and device of the one before it go. Its pattern stays known, to return to. */
 function choose(state: State, choice: Choice, say: string): Outcome {
-  const { presetId, params } = state.program.liveBackgroundSelection;
-  return changeProgram(state, { liveBackgroundSelection: { presetId, params, ...choice } }, say);
+  const { liveBackgroundSelection: before } = state.program;
+  const looks = cameraLooks(state, before);
+  const look = choice.mode === 'camera' ? looks[choice.deviceId ?? ''] : {};
+  const { presetId, params } = before;
+  const liveBackgroundSelection = { presetId, params, ...choice, ...look };
+  return changeProgram(state, { cameraLooks: looks, liveBackgroundSelection }, say);
 }
 
 /** The same picture, treated otherwise. */
 function treat(state: State, part: Partial<LiveBackgroundSelection>): Outcome {
-  return changeProgram(state, { liveBackgroundSelection: { ...state.program.liveBackgroundSelection, ...part } });
+  const liveBackgroundSelection = { ...state.program.liveBackgroundSelection, ...part };
+  return changeProgram(state, { cameraLooks: cameraLooks(state, liveBackgroundSelection), liveBackgroundSelection });
 }
 
 export const showBackgroundCategory: Operation<[category: string]> = (state, _, liveBackgroundCategory) =>

@@ -1,5 +1,6 @@
 import type { CompositorState } from '../../compositor/model/compositor-state.ts';
-import { layerOf } from '../../compositor/model/timeline.ts';
+import { endOf, layerOf } from '../../compositor/model/timeline.ts';
+import { withRoomUntil } from '../../compositor/model/timeline-length.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { CompositeLayer } from '../model/layer.ts';
@@ -16,6 +17,7 @@ export function withCompositor(state: State, part: Partial<CompositorState>): St
 export const withLayerReplaced = (state: State, id: string, ...layers: readonly CompositeLayer[]): State =>
   withCompositor(state, { layers: state.compositor.layers.flatMap((layer) => (layer.id === id ? layers : layer)) });
 
+/** One that lasts longer by it makes the timeline longer, as a new one does. */
 export const updateCompositeLayer: Operation<[id: string, fields: Partial<CompositeLayer>]> = (
   state,
   _,
@@ -23,5 +25,8 @@ export const updateCompositeLayer: Operation<[id: string, fields: Partial<Compos
   fields,
 ) => {
   const layer = layerOf(state.compositor, id);
-  return layer ? { state: withLayerReplaced(state, id, { ...layer, ...fields }) } : {};
+  if (!layer) return {};
+  const changed = { ...layer, ...fields };
+  const compositor = withRoomUntil(state.compositor, endOf(changed));
+  return { state: withLayerReplaced({ ...state, compositor }, id, changed) };
 };

@@ -20,11 +20,15 @@ export function latestStart({ program }: State): number {
 
 /**
  * The computer's clock was set back by so many milliseconds: what runs goes on where it stands. Whatever else would begin
- * in the future begins now, or the audience would wait for it as long.
+ * in the future begins now, or the audience would wait for it as long. `ahead`: so much of it takes back a leap ahead, of
+ * which what had begun before never heard.
  */
-export const followClockBack: Operation<[by: number]> = (state, { now }, by) => {
-  const goingOn = <Run extends Running>(run: Run): Run =>
-    run.startedAt === null ? run : { ...run, startedAt: Math.max(0, Math.min(now, run.startedAt - by)) };
+export const followClockBack: Operation<[by: number, ahead?: number]> = (state, { now }, by, ahead = 0) => {
+  const goingOn = <Run extends Running>(run: Run): Run => {
+    if (run.startedAt === null) return run;
+    const late = run.startedAt > now ? by : by - ahead;
+    return { ...run, startedAt: Math.max(0, Math.min(now, run.startedAt - late)) };
+  };
   const inLayer = (layer: CompositeLayer): CompositeLayer => ({
     ...layer,
     ...(layer.timer && { timer: goingOn(layer.timer) }),

@@ -5,7 +5,7 @@ import { type CompositeLayerKind, layerTimer } from '../model/layer-kinds.ts';
 import { normalizeQuiz, type QuizState } from '../model/quiz.ts';
 import { normalizeScoreboard, type ScoreboardState } from '../model/scoreboard.ts';
 import { applyTimerAction, type ClockAction, timerOrDefault, waitingCountdown } from '../model/timer.ts';
-import { type LayerPlace, placeInSight, updateLayerIn } from './edited-layer.ts';
+import { type LayerPlace, layerIn, placeInSight, updateLayerIn } from './edited-layer.ts';
 import { type LayerChange, withLayersOnAir, withPreparedLayers } from './layer-places.ts';
 
 // A start or a new score shows everywhere at once, with one moment for all copies; an edit of words waits for TAKE.
@@ -61,6 +61,8 @@ export const applyTimerActionEverywhere: ClockOperation<[place?: LayerPlace]> = 
   place = placeInSight(state),
 ) => {
   const patch: Patch = (one) => ({ timer: applyTimerAction(layerTimer(one), action, moment.now) });
-  const edited = updateLayerIn(state, moment, place, layer.id, patch(layer)).state ?? state;
+  // Undo does this to the earlier states as well: each of them keeps the length that its own copy had.
+  const own = layerIn(state, place, layer.id) ?? layer;
+  const edited = updateLayerIn(state, moment, place, layer.id, patch(own)).state ?? state;
   return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)), lasting: true };
 };

@@ -135,6 +135,19 @@ test.each([
   expect(placesWith(runs)).toEqual([place, ...onAir]);
 });
 
+test('a clock that starts in the earlier states of Undo too leaves each the length that it had', () => {
+  const { shell, layer } = layerEverywhere('countdown');
+  shell.run(setLiveMode, 'layer');
+  const earlier = shell.state;
+  const timer = { ...defaultTimer(), startOnTake: false, durationMs: 600_000 };
+  shell.run(updateLiveLayer, 'it', { timer });
+  const undone: State[] = [];
+  shell.watchLasting((redo) => void undone.push(redo(earlier)));
+  shell.run(applyTimerActionEverywhere, { ...layer, timer }, 'start');
+  const prepared = { timer: { durationMs: 300_000, startedAt: 1_000_000 } };
+  expect(undone).toMatchObject([{ program: { liveLayerDraftLayers: [prepared] } }]);
+});
+
 test('layers on air keep the camera and the moment that their TAKE found, whatever Preview is given', () => {
   const { shell, clock } = openTestShell();
   shell.run(setLiveMode, 'layer');

@@ -15,6 +15,9 @@ import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
 import { retimeLayersOnTake } from '../model/retime.ts';
 
+/** A lookup that takes longer keeps nobody from taking what Preview shows. */
+const LOOKUP_MS = 2000;
+
 /**
  * Puts what Preview shows on Program. What is on air already changes nothing: a double press or a repeating note must not
  * undo a fade to black. Whoever meant to is told how. `anew`: the operator wants it from its beginning, also when it is
@@ -95,10 +98,15 @@ export function isPreviewTaken(production: Production): boolean {
 }
 
 /** TAKE. */
-export const takeSelected: Operation = (state, moment) =>
-  state.program.liveTabMode === 'layer'
-    ? takeToProgram(state, moment, layerPreviewCue(state), 'layer', 0)
-    : takePreviewCue(state, moment);
+export const takeSelected: Operation = (state, moment) => {
+  if (state.program.liveTabMode === 'layer') return takeToProgram(state, moment, layerPreviewCue(state), 'layer', 0);
+  const { awaited, selectedCueId } = state.queue;
+  // Whoever has just asked for a passage means that one, not the cue that still stands in Preview.
+  if (awaited?.previewIds.includes(selectedCueId) && moment.now - awaited.askedAt < LOOKUP_MS) {
+    return { say: `Looking up ${awaited.title}. Press TAKE again once it is in Preview` };
+  }
+  return takePreviewCue(state, moment);
+};
 
 /** Takes any cue of the running order, and lets Preview follow to it. */
 export const takeCue: Operation<[cue: Cue]> = (state, moment, cue) => {

@@ -103,7 +103,7 @@ test.each([
 ])('%s that fails shows the original, tells the console, and rests', async (_, outputOf, place, original) => {
   const passes = vi.spyOn(treatmentShop, 'treat').mockRejectedValue(new Error('no memory'));
   const told: string[] = [];
-  onTestFinished(onColorTrouble((sentence) => told.push(sentence)));
+  onTestFinished(onColorTrouble(({ sentence }) => told.push(sentence)));
   const { colorAt } = stream();
   const output = outputOf();
   await expect.poll(() => colorAt(output, place, place)).toEqual(near(...original));

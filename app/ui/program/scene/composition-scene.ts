@@ -10,6 +10,7 @@ import { layerTraits } from '../model/layer-kinds.ts';
 import type { Size } from '../model/layer-media.ts';
 import { applyKeyframes, changingAt } from '../model/layer-parameters.ts';
 import { type Fade, fadeFilters, fadeOfWords, motionOf, steppedFade } from '../model/motion.ts';
+import { isScreenCapture } from '../model/new-layer.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import { glassRadius, hasDetail } from './glass.ts';
@@ -240,7 +241,8 @@ function livePicture(
   const live: Live = {
     kind: 'live',
     layerId: layer.id,
-    fit: (layer.kind !== 'background' && layer.imageFit) || 'cover',
+    // Older productions don't say how a shared screen fits: it is shown whole there, too.
+    fit: (layer.kind !== 'background' && layer.imageFit) || (isScreenCapture(layer) ? 'contain' : 'cover'),
     filters: untouched ? [] : [...filters, ...(fade ? fadeFilters(fade) : [])],
     lean,
     source,

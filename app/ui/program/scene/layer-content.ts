@@ -23,7 +23,7 @@ export type LayerMoment = {
   /** Seconds of the composition. */
   readonly time: number;
   readonly playing: boolean;
-  /** The composition begins again at its end, and so do its films. */
+  /** The composition begins again at its end, and so do its films. A background always does. */
   readonly repeats: boolean;
   /** When the composition would have begun if it had run ever since, milliseconds. */
   readonly since: number;
@@ -194,7 +194,7 @@ function background(layer: CompositeLayer, box: Size, moment: LayerMoment): Laye
     const still = moment.playing ? null : moment.time;
     return { kind: 'live', source: { type: 'shader', style, params: behindWords(params), since: moment.since, still } };
   }
-  if (hasImportedVideo(layer)) return video(layer, moment);
+  if (hasImportedVideo(layer)) return video(layer, { ...moment, repeats: true });
   if (hasImportedImage(layer)) return image({ ...imageLook(layer), fit: 'cover' }, box);
   return {
     kind: 'ground',

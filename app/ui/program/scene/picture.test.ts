@@ -107,6 +107,12 @@ test('the outline of a title ends with its effect', () => {
   expect(picture(3000)).toMatchObject({ look: { outlined: false } });
 });
 
+test('a shared screen of an older production is shown whole, and a camera fills its place', () => {
+  const fitOf = (deviceId: string) => topOf([layer('video-feed', { deviceId })])?.parts[0]?.content;
+  expect(fitOf('screen')).toMatchObject({ fit: 'contain' });
+  expect(fitOf('pulpit')).toMatchObject({ fit: 'cover' });
+});
+
 test('a video that waits for its time stands still where it is edited', () => {
   const film = layer('video', { start: 10, importedSource: 'blob:film', importedMediaType: 'video' });
   expect(topOf([film], { editing: {} })?.parts[0]?.content).toMatchObject({ source: { playing: false, position: 0 } });

@@ -38,11 +38,21 @@ test('no note of the library’s own songs stands over their words', () => {
   expect([...notes].filter((reference) => songHeading({ reference, title: '' }) !== '')).toEqual([]);
 });
 
+const atStart = { now: 0, time: 0, playing: true, repeats: false, since: 0, camera: '', isEdited: false };
+const picture = { width: 1920, height: 1080 };
+
+test.each([
+  ['background', true],
+  ['video', false],
+] as const)('without Loop, whether the film of a %s goes round: %s', (kind, repeats) => {
+  const film = { ...layerOfKind(kind, 'film'), importedSource: '/film.mp4', importedMediaType: 'video' } as const;
+  expect(layerContent(film, picture, atStart, null)).toMatchObject({ source: { type: 'video', repeats } });
+});
+
 test('the message of a countdown that is over replaces the words above it', () => {
   const timer = { ...defaultTimer(), durationMs: 1000, startedAt: 0, finish: 'message' } as const;
   const layer = { ...layerOfKind('countdown', 'opener'), timer };
-  const moment = { time: 0, playing: true, repeats: false, since: 0, camera: '', isEdited: false };
-  const shown = (now: number) => layerContent(layer, { width: 1920, height: 1080 }, { ...moment, now }, null);
+  const shown = (now: number) => layerContent(layer, picture, { ...atStart, now }, null);
   expect(shown(500)).toMatchObject({ label: 'Starting soon', text: '00:01' });
   expect(shown(1500)).toMatchObject({ label: '', text: 'Starting now' });
 });

@@ -1,10 +1,13 @@
 import { Component, type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { loadFaces } from '../looks/faces.ts';
+import { imageCache } from '../looks/images.ts';
 import { Changeover } from '../media/changeover.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionTime, type Editing } from '../scene/composition-scene.ts';
 import { shareOut } from '../scene/crowd.ts';
+import { withRefusalsNamed } from '../scene/for-audience.ts';
 import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
 import type { SceneLayer } from '../scene/scene-layer.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
@@ -37,7 +40,10 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
   const shownSince = useShownSince(program.cue, now);
   const [pinned, setPinned] = useState<Editing['pinned']>();
   const held = editing && { selectedLayerId: editing.selectedLayerId, pinned };
-  const parts = useKept(() => pictureOf(program, { now, shownSince, isStill, editing: held }));
+  const refused = useSignal(imageCache.refused);
+  const parts = useKept(() =>
+    withRefusalsNamed(pictureOf(program, { now, shownSince, isStill, editing: held }), refused),
+  );
   const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
   const { composition } = program.cue;
   return (
@@ -67,6 +73,8 @@ export function OutputStage({ program: wanted, surface = 'program', namesMissing
   const { pixels, isSeen } = useRoom(place);
   const [changeover] = useState(() => new Changeover(surface, namesMissing));
   const now = useMoment(isSeen && isMoving(wanted), {});
+  // The card of a drawing that is refused comes into a picture that stands still, too.
+  useSignal(imageCache.refused);
   const { isWaiting, ...shown } = changeover.at(wanted, now);
   useMoment(isWaiting, {});
   return <Screen {...{ place, surface, pixels, isSeen }} {...shown} />;

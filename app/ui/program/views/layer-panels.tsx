@@ -74,13 +74,13 @@ export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
   );
 }
 
-/** For countdowns and timers. The layer lasts at least as long as its countdown. */
+/** For countdowns and timers. The layer lasts at least as long as its countdown; in layer mode it lasts the loop. */
 export function TimerLayerPanel({ layer }: LayerPanelProps) {
   const shell = useShell();
   const place = useLayerPlace();
   const change = (timer: TimerState): void => {
     const duration = Math.max(layer.duration, timer.mode === 'countdown' ? timer.durationMs / 1000 : 0);
-    shell.run(updateLayerIn, place, layer.id, { timer, duration });
+    shell.run(updateLayerIn, place, layer.id, { timer, ...(place.in !== 'layer-mode' && { duration }) });
   };
   return (
     <TimerControls

@@ -6,7 +6,7 @@ import css from './layer-controls.module.css';
 
 /** `id`: the capture's. */
 export function ScreenCaptureControls({ id }: { readonly id: string }) {
-  const { stream, status } = useSignal(screenCaptures.captures).get(id) ?? noCapture;
+  const { stream, status, lost } = useSignal(screenCaptures.captures).get(id) ?? noCapture;
   const [frameRate, setFrameRate] = useState(30);
   const start = (surface?: CaptureSurface) => () => void screenCaptures.startScreenCapture(id, surface, frameRate);
   return (
@@ -17,7 +17,7 @@ export function ScreenCaptureControls({ id }: { readonly id: string }) {
           <Button tone="primary" onClick={start()}>
             {stream ? 'Change screen/window' : 'Choose screen/window'}
           </Button>
-          <Button disabled={!stream} onClick={() => screenCaptures.stopScreenCapture(id)}>
+          <Button disabled={!stream && !lost} onClick={() => screenCaptures.stopScreenCapture(id)}>
             Stop sharing
           </Button>
           <Button onClick={start('monitor')}>Capture entire screen</Button>

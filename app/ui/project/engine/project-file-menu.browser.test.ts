@@ -5,6 +5,7 @@ import { updateAudioChannel } from '../../mixer/operations/channels.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { openTestShell } from '../../testing/shell.ts';
+import { chooseProject } from '../operations/choose-project.ts';
 import type { OpenedProject, ProjectDisk, SavedProject } from './project-disk.ts';
 import { ProjectFileMenu } from './project-file-menu.ts';
 
@@ -45,6 +46,7 @@ function setup() {
     isSongAtWork: () => false,
     stopSound: async () => {},
     forgetEdits() {},
+    tellTroubles: vi.fn(),
   };
   const menu = new ProjectFileMenu(world);
   return { shell, email, light, register, disk, world, menu };
@@ -83,11 +85,30 @@ test('a project comes back whole, with its snapshots and its identity', async ()
 
   disk.open.mockResolvedValueOnce({ file, place });
   expect(await menu.run('open')).toBe(true);
-  expect([light.value, menu.state.status, menu.state.place]).toEqual(['morning', 'Sunday Service opened', place]);
+  expect([light.value, menu.state.status]).toEqual(['morning', 'Sunday Service opened']);
+  expect(shell.state.project.inFile?.place).toEqual(place);
   expect(await listSnapshots(email)).toMatchObject([{ id: 'snapshot-1', owner: email }]);
   expect(shell.state.project.selectedProjectId).toBe(id);
   await menu.run('save');
   expect(JSON.parse(await savedText())).toMatchObject({ id, createdAt });
+});
+
+test('next week the project goes on in its file, unless another account has worked here since', async () => {
+  const { menu, disk, world, shell } = all;
+  await menu.save();
+  const { id } = JSON.parse(await savedText());
+  const saveAgain = async () => {
+    const next = new ProjectFileMenu(world);
+    await next.save();
+    next.close();
+  };
+  await saveAgain();
+  expect(disk.save).toHaveBeenLastCalledWith(expect.objectContaining({ place }));
+  expect(JSON.parse(await savedText()).id).toBe(id);
+  const { inFile } = shell.state.project;
+  shell.run(chooseProject, { inFile: inFile && { ...inFile, owner: 'noah@church.test' } });
+  await saveAgain();
+  expect(disk.save).toHaveBeenLastCalledWith(expect.objectContaining({ place: undefined }));
 });
 
 test('a save writes the setup out once', async () => {
@@ -183,6 +204,15 @@ test('whoever saves while the program looks for a waiting file is heard, and the
   find({ place, file });
   expect(await looking).toBe(true);
   expect(menu.state.status).toContain('opened');
+});
+
+test('a save that has failed is a trouble until one goes through', async () => {
+  const { menu, disk, world } = all;
+  disk.save.mockRejectedValueOnce(new Error('Disk full')).mockResolvedValueOnce(undefined);
+  for (const _ of ['failed', 'cancelled']) expect(await menu.save()).toBe(false);
+  expect(world.tellTroubles.mock.calls).toMatchObject([[[{ sentence: 'The project was not saved' }]]]);
+  await menu.save();
+  expect(world.tellTroubles).toHaveBeenLastCalledWith([]);
 });
 
 test('what is broken is told at once, and not waited for', async () => {

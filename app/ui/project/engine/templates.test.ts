@@ -46,6 +46,17 @@ test('a template is recalled under its project’s name, and saved again in its 
   expect(shell.state.project.templates).toHaveLength(2);
 });
 
+test('a recalled template has no file yet: a save would write over that of the project before', async () => {
+  const { shell, templates, keepForUndo } = open();
+  const inFile = { id: 'project-1', owner: shell.account.email, createdAt: '', place: undefined };
+  shell.run(chooseProject, { inFile });
+  await templates.saveWorkspaceTemplate();
+  await templates.recallWorkspaceTemplate(shell.state.project.selectedTemplateId);
+  expect(shell.state.project.inFile).toBeNull();
+  keepForUndo.mock.lastCall?.[1]();
+  expect(shell.state.project.inFile).toEqual(inFile);
+});
+
 test('a list that holds something unknown is never rewritten', async () => {
   const strange = [{ name: 'From another program' }];
   const { shell, storage, templates } = open(createMemoryStore({ [KEY]: strange }));

@@ -83,17 +83,17 @@ export class Templates {
     if (id === '') shell.run(chooseProject, { selectedTemplateId: '' });
     const template = shell.state.project.templates.find((known) => known.id === id);
     if (!template) return;
-    const { name, selectedProjectId, selectedTemplateId } = shell.state.project;
+    const { name, selectedProjectId, inFile, selectedTemplateId } = shell.state.project;
     const { destinations } = shell.state.streaming;
     const finishUndo = (): void => {
-      shell.run(chooseProject, { name, selectedProjectId, selectedTemplateId });
+      shell.run(chooseProject, { name, selectedProjectId, inFile, selectedTemplateId });
       shell.run(takeKeysFrom, destinations);
     };
     // While an area still loads there is nothing to go back to; the template needs none of them.
     await this.snapshots.keepForUndo(template.name, finishUndo).catch(() => {});
     const data = asRecord(renewed(dataRenewal(this.values), template.data));
     shell.run(applyProjectData, this.values, data, { name: projectNameOf(template) });
-    shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
+    shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '', inFile: null });
     this.snapshots.forgetEdits();
     const warning = unreadableWarning(unreadableNames(shell.state, this.values, data));
     shell.say([`${template.name} recalled`, ...warning].join(' / '));

@@ -53,6 +53,7 @@ function emptyProduction(playlistId: string, cueId: string): ProjectData {
     minimizedWindows: [],
     floatingPanels: false,
     liveBackgroundCategory: 'Shared Gallery',
+    onProgramBackground: null,
     liveTabMode: 'playlist',
     compositeLayers: [],
     layers: [],

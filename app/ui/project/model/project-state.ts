@@ -1,11 +1,24 @@
+import type { ProjectPlace } from '../../../shared/bridge.ts';
+import { isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import type { PublishedContentEntry } from './published.ts';
 import type { WorkspaceTemplate } from './template.ts';
+
+/** The file of a project, and what stays the same in it from save to save. `place`: where the next save goes. */
+export type ProjectInFile = {
+  readonly id: string;
+  /** Playlists and songs are the computer's: once another account has worked here, they may be another project's. */
+  readonly owner: string;
+  readonly createdAt: string;
+  readonly place: ProjectPlace | undefined;
+};
 
 /** Which saved project the production is, and what it could start from instead. */
 export type ProjectState = {
   readonly name: string;
   /** Empty while it was never saved to a file. */
   readonly selectedProjectId: string;
+  /** The present one's. Nothing for one that was never saved: it gets a place of its own. */
+  readonly inFile: ProjectInFile | null;
   /** The account's own, newest first. */
   readonly templates: readonly WorkspaceTemplate[];
   readonly selectedTemplateId: string;
@@ -22,9 +35,17 @@ export type ProjectState = {
   readonly successor: 'file' | 'blank' | 'before' | 'failed' | null;
 };
 
+export const isProjectInFile = isRecordOf<ProjectInFile>({
+  id: isText,
+  owner: isText,
+  createdAt: isText,
+  place: isOptional(isRecordOf<ProjectPlace>({ token: isText, fileName: isText })),
+});
+
 export const initialProject: ProjectState = {
   name: 'Sunday Service',
   selectedProjectId: '',
+  inFile: null,
   templates: [],
   selectedTemplateId: '',
   published: [],
@@ -34,6 +55,10 @@ export const initialProject: ProjectState = {
 };
 
 export const UNTITLED = 'Untitled project';
+
+/** What the operator knows the project by. */
+export const projectTitle = ({ project }: { readonly project: ProjectState }): string =>
+  project.inFile?.place?.fileName ?? project.name;
 
 /** The setup from before a recall comes back. What the recall itself has opened closes then. */
 export const isWayBack = ({ successor }: Pick<ProjectState, 'successor'>): boolean =>

@@ -19,7 +19,7 @@ import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { projectFileMenu } from '../engine/project-file-menu.ts';
 import { workspaceTemplates } from '../engine/templates.ts';
-import { UNTITLED } from '../model/project-state.ts';
+import { projectTitle, UNTITLED } from '../model/project-state.ts';
 import { updateNotice } from '../model/published.ts';
 import css from './project-bar.module.css';
 import { PublishScopeControl } from './publish-scope-control.tsx';
@@ -41,8 +41,8 @@ export function ProjectBar() {
 function FileMenu() {
   const { account } = useShell();
   const menu = useEngine(projectFileMenu);
-  const { busy, status, place, question } = useSyncExternalStore(menu.subscribe, () => menu.state);
-  const name = useSelected((state) => state.project.name);
+  const { busy, status, question } = useSyncExternalStore(menu.subscribe, () => menu.state);
+  const name = useSelected(projectTitle);
   const run = (command: ProjectCommand) => () => void menu.run(command);
 
   return (
@@ -55,7 +55,7 @@ function FileMenu() {
         <MenuItem onClick={run('save-as')}>Save Project As…</MenuItem>
       </Menu>
       <div className={css.project}>
-        <strong className={css.name}>{place?.fileName ?? (name || UNTITLED)}</strong>
+        <strong className={css.name}>{name || UNTITLED}</strong>
         <div className={css.said} title={status}>
           <StatusLine tone={busy ? 'working' : 'news'}>{busy ? 'Working…' : status || account.email}</StatusLine>
         </div>

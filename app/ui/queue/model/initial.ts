@@ -10,6 +10,7 @@ export function initialQueue(): QueueState {
     activePlaylistId: DEFAULT_PLAYLIST_ID,
     selectedCueId: firstCueId(defaultPlaylist.cues),
     lastSelectedCue: null,
+    awaited: null,
     selectedSongLineOffset: 0,
     linesPerScroll: 4,
     layerStack: starterLayerStack,

@@ -24,6 +24,15 @@ export type QuickEditTarget =
     }
   | { readonly type: 'live-layer'; readonly layerId: string };
 
+/** A passage that is being looked up. While one of `previewIds` is in Preview, it comes there. */
+export type AwaitedCue = {
+  readonly id: string;
+  readonly title: string;
+  readonly previewIds: readonly string[];
+  /** Milliseconds since 1970. */
+  readonly askedAt: number;
+};
+
 /** The running order, and where Preview stands in it. */
 export type QueueState = {
   readonly playlists: readonly Playlist[];
@@ -31,6 +40,8 @@ export type QueueState = {
   readonly selectedCueId: string;
   /** The cue that was in Preview before, for Undo. */
   readonly lastSelectedCue: Cue | null;
+  /** What was last asked for, until it comes. */
+  readonly awaited: AwaitedCue | null;
   readonly selectedSongLineOffset: number;
   readonly linesPerScroll: number;
   readonly layerStack: readonly LayerStackEntry[];

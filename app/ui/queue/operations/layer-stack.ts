@@ -5,10 +5,11 @@ import { activeCues, selectedCue, withCueSelected } from '../model/playlists.ts'
 
 /**
  * Puts the macro's cue on both monitors at once, without a TAKE, and switches the layer stack to fit. What was on Program
- * before can be taken again.
+ * before can be taken again. In layer mode neither monitor shows a cue.
  */
 export const fireSceneMacro: Operation<[macro: SceneMacro]> = (state, { now }, macro) => {
   const { program, queue } = state;
+  if (program.liveTabMode === 'layer') return { say: 'Switch to Playlist first' };
   const cues = activeCues(queue);
   const cue = cues.find(({ id }) => id === macro.cueId) ?? cues[0];
   if (!cue) return {};

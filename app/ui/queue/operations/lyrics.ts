@@ -61,6 +61,12 @@ export const pageLyrics: Operation<[direction: 1 | -1, target: 'live' | 'selecte
   };
 };
 
+/** Turns Program's page from the desk. In layer mode nobody would see it turn; a phone shows the pages there, too. */
+export const pageProgram: Operation<[direction: 1 | -1]> = (state, moment, direction) =>
+  state.program.liveTabMode === 'layer'
+    ? { say: 'Switch to Playlist first' }
+    : pageLyrics(state, moment, direction, 'live');
+
 /** Begins the Preview page at a section. The outcome holds a state when it moved. */
 export const jumpToSongSection: Operation<[label: SectionLabel, occurrence: number]> = (
   state,

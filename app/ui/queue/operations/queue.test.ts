@@ -9,7 +9,7 @@ import { activePlaylist, selectedCue } from '../model/playlists.ts';
 import { starterQueueCues } from '../model/starter.ts';
 import { addCueToPlaylist, patchSelectedCue, removeCueFromPlaylist, updateActivePlaylistCues } from './cues.ts';
 import { fireSceneMacro } from './layer-stack.ts';
-import { jumpToSongSection, pageLyrics, setLinesPerScroll } from './lyrics.ts';
+import { jumpToSongSection, pageLyrics, pageProgram, setLinesPerScroll } from './lyrics.ts';
 import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from './playlists.ts';
 import { openQuickEdit } from './quick-edit.ts';
 import { selectCue, setSelectedCueId, stepCue, undoCueSelection } from './select-cue.ts';
@@ -266,6 +266,19 @@ test('a scene macro shows its cue at once, with its layers', () => {
   ]);
   expect(shell.state.queue.layerStack.filter((entry) => entry.enabled).map(({ id }) => id)).toEqual(['motion']);
   expect(said(shell)).toBe('Offering macro fired');
+});
+
+test.each<[string, (shell: Shell) => unknown]>([
+  ['a scene macro', (shell) => shell.run(fireSceneMacro, { label: '', cueId: loop.id, layers: [] })],
+  ['LIVE +', (shell) => shell.run(pageProgram, 1)],
+])('in layer mode %s changes nothing that nobody would see', (_, press) => {
+  const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
+  shell.run(takeSelected);
+  shell.run(setLiveMode, 'layer');
+  const { program, queue } = shell.state;
+  press(shell);
+  expect([shell.state.program, shell.state.queue, said(shell)]).toEqual([program, queue, 'Switch to Playlist first']);
 });
 
 test('a timeline layer is edited where it stands, everything else in Live', () => {

@@ -6,6 +6,11 @@ const MOST_WAITING_BYTES = 256 * 2 ** 20;
 /** A busy page hears each answer late. If every block waited for the one before it, the take would fall behind. */
 const MOST_UNDER_WAY = 8;
 
+/** A block comes every tenth of a second. If none has come for so long, the page stands still. */
+const STILL_MS = 500;
+/** If it did so for a third of the longest wait, the disk is not to blame. */
+const BUSY_MS = (LONGEST_WAIT_SECONDS * 1000) / 3;
+
 /** The blocks of one take on their way to the disk, in order. */
 export class BlockQueue {
   readonly #sampleRate: number;
@@ -14,6 +19,9 @@ export class BlockQueue {
   readonly #blocks: MultitrackBlock[] = [];
   #underWay = 0;
   #settle: (() => void)[] = [];
+  #heardAt = 0;
+  /** How long the page stood still since nothing waited last. */
+  #stillMs = 0;
 
   /** `write` must not fail, and writes in the order of its calls. */
   constructor(sampleRate: number, write: (block: MultitrackBlock) => Promise<void>) {
@@ -29,8 +37,22 @@ export class BlockQueue {
     });
   }
 
+  /** What holds the blocks up is the computer, not the disk. */
+  get isPageBusy(): boolean {
+    return this.#stillMs > BUSY_MS;
+  }
+
+  /** Blocks come from now on, as after a pause. */
+  begin(): void {
+    this.#heardAt = performance.now();
+  }
+
   /** Whether there was room for it. */
   add(block: MultitrackBlock): boolean {
+    const still = performance.now() - this.#heardAt;
+    this.#heardAt += still;
+    if (this.#blocks.length === 0) this.#stillMs = 0;
+    if (still > STILL_MS) this.#stillMs += still;
     const blocks = [...this.#blocks, block];
     const sum = (sizeOf: (one: MultitrackBlock) => number) => blocks.reduce((all, one) => all + sizeOf(one), 0);
     if (sum(({ frames }) => frames) > LONGEST_WAIT_SECONDS * this.#sampleRate) return false;

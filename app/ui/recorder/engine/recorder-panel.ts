@@ -1,9 +1,11 @@
 import { orUndo } from '../../../shared/endings.ts';
 import { messageOf, Refusal } from '../../../shared/refusal.ts';
+import { shortList } from '../../../shared/short-list.ts';
 import { type LoopCapture, MOST_TAKE_TRACKS, type OpenTake } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
 import { prepareTakePlayback, prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -40,9 +42,8 @@ export interface Accompaniment {
   close(): void;
 }
 
-/** One line has room for three names. */
-const shortList = (names: readonly string[]): string =>
-  names.length > 4 ? `${names.slice(0, 3).join(', ')} and ${names.length - 3} others` : names.join(', ');
+/** Beside the desk, which every account of this computer shares. */
+const ARMED_KEY = 'corvellan-take-tracks-v1';
 
 /** What the recorder's panel holds and does, whether or not it is shown. */
 export class RecorderPanel {
@@ -58,11 +59,17 @@ export class RecorderPanel {
   #accompanying: Accompaniment | undefined;
   #take: OpenTake | undefined;
 
-  constructor(shell: Shell, mixer: MixerEngine, recorder: TakeRecorder) {
+  constructor(shell: Shell, mixer: MixerEngine, recorder: TakeRecorder, storage: KeyValueStore) {
     this.#shell = shell;
     this.#mixer = mixer;
     this.recorder = recorder;
-    this.form = new Signal(newRecorderForm(recorderChannels(shell.state.mixer)));
+    this.form = new Signal(newRecorderForm(recorderChannels(shell.state.mixer), storage.get(ARMED_KEY)));
+    let { selected } = this.form.get();
+    this.form.subscribe(() => {
+      if (this.form.get().selected === selected) return;
+      selected = this.form.get().selected;
+      storage.set(ARMED_KEY, selected).catch(() => {});
+    });
     this.close = recorder.subscribe(() => this.#followRecorder());
   }
 
@@ -241,5 +248,5 @@ export class RecorderPanel {
   }
 }
 
-export const recorderPanel: EngineMaker<RecorderPanel> = (shell, _, engines) =>
-  new RecorderPanel(shell, engines.get(mixerEngine), engines.get(takeRecorder));
+export const recorderPanel: EngineMaker<RecorderPanel> = (shell, { storage }, engines) =>
+  new RecorderPanel(shell, engines.get(mixerEngine), engines.get(takeRecorder), storage);

@@ -191,10 +191,13 @@ export class TakeRecorder {
   #listen(context: AudioContext, sources: readonly RecordingSource[]): Capture {
     const queue = new BlockQueue(context.sampleRate, (block) => this.#write(block));
     const report = (report: CaptureReport): void => {
-      if (report.type === 'started') this.captureTime = report.time;
-      else if (report.type === 'stopped') this.#capture?.onStopped?.();
+      if (report.type === 'started') {
+        this.captureTime = report.time;
+        queue.begin();
+      } else if (report.type === 'stopped') this.#capture?.onStopped?.();
       else if (report.type === 'block' && !this.failure && !queue.add(report)) {
-        this.fail('Recording disk cannot keep up; take stopped without replacing the live audio');
+        const slow = queue.isPageBusy ? 'This computer is too busy' : 'Recording disk cannot keep up';
+        this.fail(`${slow}; take stopped without replacing the live audio`);
       }
     };
     const fail = () => this.fail('Multitrack capture processor failed');

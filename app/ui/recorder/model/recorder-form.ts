@@ -1,3 +1,4 @@
+import { isListOf, isText } from '../../../shared/check.ts';
 import type { CaptureTap } from '../../../shared/multitrack.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import type { MixerState } from '../../mixer/model/mixer-state.ts';
@@ -33,6 +34,8 @@ export type RecorderForm = {
 
 export type RecorderChannel = Pick<AudioChannel, 'id' | 'name' | 'mode'>;
 
+const isTrackList = isListOf(isText);
+
 export const passKey = (trackId: string, index: number): string => `${trackId}:${index}`;
 
 /** What can be recorded. A group carries no sound. */
@@ -49,8 +52,9 @@ export function armedTracks({ selected }: RecorderForm, channels: readonly Recor
   return channels.map(({ id }) => id).filter((id) => armed.has(id));
 }
 
-export const newRecorderForm = (channels: readonly RecorderChannel[]): RecorderForm => ({
-  selected: channels.slice(0, 8).map(({ id }) => id),
+/** `armed`: as the desk was left, if it ever was. */
+export const newRecorderForm = (channels: readonly RecorderChannel[], armed: unknown): RecorderForm => ({
+  selected: isTrackList(armed) ? armed : channels.slice(0, 8).map(({ id }) => id),
   name: 'Corvellan multitrack',
   tap: 'raw',
   zoom: 40,

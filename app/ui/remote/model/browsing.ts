@@ -2,6 +2,7 @@ import type { SharedBackground } from '../../../shared/background-pack.ts';
 import type { BackgroundKind } from '../../../shared/remote-command.ts';
 import { BACKGROUNDS_A_PAGE, type RemoteItem } from '../../../shared/remote-state.ts';
 import type { LibraryItem } from '../../library/model/library-item.ts';
+import { asTyped } from '../../library/model/library-search.ts';
 import {
   type ProceduralBackgroundPreset,
   proceduralBackgroundPresets,
@@ -36,7 +37,7 @@ export type RemoteBackground = Pick<RemoteItem, 'id' | 'name' | 'detail'> & {
 };
 
 const holds = (query: string, ...texts: readonly (string | undefined)[]): boolean =>
-  query === '' || texts.join(' ').toLocaleLowerCase().includes(query.toLocaleLowerCase());
+  query === '' || asTyped(texts.join(' ')).includes(asTyped(query));
 
 export const isPreviewable = ({ type }: LibraryItem): boolean => type === 'song' || type === 'bible';
 

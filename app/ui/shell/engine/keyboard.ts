@@ -34,6 +34,7 @@ export class Keyboard implements Engine {
     const options = { capture: true, signal: listening.signal };
     /** The last thing that the operator did was to leave the field. */
     let isLeaving = false;
+    let isByPointer = false;
     /** The field that was left by no act of the operator's, and when; then the last letter that was meant for it. */
     let lost: { readonly field: HTMLElement; readonly at: number } | undefined;
 
@@ -42,7 +43,17 @@ export class Keyboard implements Engine {
       lost = undefined;
     };
 
-    page.addEventListener('pointerdown', leave, options);
+    page.addEventListener(
+      'pointerdown',
+      () => {
+        isByPointer = true;
+        leave();
+      },
+      options,
+    );
+
+    // The arrow of a number, which gives the keys back: nobody writes there. A fader sets fields too, and is no hand.
+    page.addEventListener('change', ({ isTrusted }) => isTrusted && isByPointer && leave(), options);
 
     page.addEventListener(
       'focusin',
@@ -72,6 +83,7 @@ export class Keyboard implements Engine {
     page.addEventListener(
       'keydown',
       (press) => {
+        isByPointer = false;
         const { key, target, timeStamp } = press;
         const isDone = key === 'Tab' || key === 'Escape';
         if (isDone || (key === 'Enter' && !lost && isInput(elementOf(target) ?? page.document.body))) return leave();

@@ -145,8 +145,8 @@ test.each([['garbage'], [[null, { id: 7 }]]])(
     const whole = createMemoryStore();
     signIn(whole).shell.run(selectCue, loop);
     await vi.advanceTimersByTimeAsync(350);
-    // Any text is the name of a display.
-    const keys = whole.keys().filter((key) => key !== 'corvellan-program-display-v1');
+    // Any text is the name of a display or a camera.
+    const keys = whole.keys().filter((key) => !/-(display|camera)-v1/.test(key));
     expect(keys.length).toBeGreaterThan(15);
 
     const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, garbage])));

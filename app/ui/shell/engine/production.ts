@@ -58,7 +58,10 @@ export function openProduction({ account, initial, areas, services, before }: Op
     ? areas.reduce((state, { handOver }) => handOver?.(state, before) ?? state, resumed.state)
     : resumed.state;
   const shell = createShell(account, taken, currentMoment);
-  if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
+  if (stored.damaged || resumed.damaged) {
+    // Whatever is missing here may stand in the project's file still: the next save asks for its place.
+    shell.run((state) => ({ state: { ...state, project: { ...state.project, inFile: null } }, say: SET_ASIDE }));
+  }
   const endings = new Endings();
   endings.add(() => writer.close());
   const engines = createEngines(shell, services, areas, writer, endings);

@@ -57,8 +57,8 @@ async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): P
   // It only makes room.
   if (!keys) await tableStore.sweep(named).catch(() => {});
   // What was last written before its tables were safe holds them at length. Its next change then has their names, and the
-  // page doesn't stand still for it.
-  if (!keys) requestIdleCallback(() => values.forEach((value) => void tableStore.keep(value)));
+  // page doesn't stand still for it. Not every browser tells when it is idle.
+  if (!keys) globalThis.requestIdleCallback?.(() => values.forEach((value) => void tableStore.keep(value)));
   return new Map(wanted.map((key, index) => [key, values[index]] as const).filter(([, value]) => value !== undefined));
 }
 

@@ -41,7 +41,10 @@ function routeUndoRedoKey(press: KeyboardEvent, shell: Shell, histories: Workspa
   }
 }
 
-/** Lets the page's keys undo and redo, and tells the histories where a pull of the pointer begins and ends. */
+/**
+ * Lets the page's keys undo and redo, and tells the histories what is one step: a pull of the pointer, and all that is
+ * typed in one field until somebody leaves it.
+ */
 export function listenForUndo(shell: Shell, histories: WorkspaceUndo, page: Window): () => void {
   const ended = new AbortController();
   const { signal } = ended;
@@ -54,6 +57,17 @@ export function listenForUndo(shell: Shell, histories: WorkspaceUndo, page: Wind
   // What a control does when it is let go still belongs to the pull; the click that follows doesn't.
   page.addEventListener('pointerup', () => void setTimeout(endGesture), early);
   for (const type of ['click', 'pointercancel']) page.addEventListener(type, () => endGesture(), early);
+  let typing: number | undefined;
+  const type = (): void => {
+    // The letter is in the record by then, or the field has no room for it.
+    setTimeout(histories.beginGesture(typing));
+    typing = histories.gesture;
+  };
+  const leaveField = (): void => {
+    typing = undefined;
+  };
+  page.addEventListener('beforeinput', type, early);
+  page.addEventListener('focusout', leaveField, early);
   page.addEventListener('keydown', (press) => routeUndoRedoKey(press, shell, histories, page), { signal });
   return () => ended.abort();
 }

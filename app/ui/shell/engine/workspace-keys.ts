@@ -1,3 +1,4 @@
+import { arrowKeys } from '../../../shared/arrow-keys.ts';
 import type { Engines } from '../engines.ts';
 import type { Shell } from '../shell.ts';
 import { elementOf } from './controls.ts';
@@ -10,6 +11,7 @@ const BOX = '[role="dialog"]';
 const PRESSABLE = 'button, a[href], summary, [role="button"]';
 /** These keep the arrows for themselves. */
 const STEERED = `[role="tab"], [aria-haspopup], ${BOX}`;
+const KNOB = '[role="slider"]';
 
 /**
  * Lets the keyboard run the production, whichever button was clicked last; the first area that knows a key has it.
@@ -53,8 +55,10 @@ export function listenForKeys(shell: Shell, engines: Engines, page: Window): () 
     // Alt+Tab goes to another program, and a walk through a question or a box ends with it.
     if (event.key === 'Tab') walking ||= !(event.altKey || event.metaKey || target?.closest(QUESTIONS));
     else if (event.key === 'Escape' && target?.closest(BOX)) walking = false;
-    // After a click on a tab, a menu's button or in a box, the next arrow is meant for the song.
-    else if (!walking && target?.closest(STEERED)) workspaceKeyHandler(event);
+    // After a click on a tab, a menu's button or in a box, the next arrow is meant for the song; on a knob, for that.
+    else if (!walking && target?.closest(STEERED) && !(event.key in arrowKeys && target.closest(KNOB))) {
+      workspaceKeyHandler(event);
+    }
   }
 
   const listening = new AbortController();

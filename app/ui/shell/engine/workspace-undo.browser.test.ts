@@ -2,12 +2,14 @@ import { expect, test } from 'vitest';
 import { Refusal } from '../../../shared/refusal.ts';
 import { library } from '../../library/index.ts';
 import { songPackCatalog } from '../../library/model/song-pack-catalog.ts';
+import { changeLibrary } from '../../library/operations/change-library.ts';
 import { addContentPack } from '../../library/operations/content-packs.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { live } from '../../live/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
-import { patchSelectedCue } from '../../queue/operations/cues.ts';
+import { addCueToPlaylist, patchSelectedCue } from '../../queue/operations/cues.ts';
 import { addPlaylist, renamePlaylist } from '../../queue/operations/playlists.ts';
+import { selectCue } from '../../queue/operations/select-cue.ts';
 import { streaming } from '../../streaming/index.ts';
 import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -75,6 +77,35 @@ test('a workspace keeps its steps while another is in front, until that one chan
   show('live');
   await histories.undo();
   expect(name()).toBe('Pentecost');
+});
+
+test('what Live changes in a playlist stays through an undo in the Library, and ends only the steps that changed the same', async () => {
+  const { shell, histories, show, name } = open();
+  const titles = () => shell.state.queue.playlists[0]?.cues.map(({ title }) => title);
+  const [, ...others] = titles() ?? [];
+  const [item, ...items] = shell.state.library.items;
+  show('library');
+  shell.run(renamePlaylist, 'Advent');
+  shell.run(changeLibrary, { items });
+  shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: '', type: 'song' });
+  show('live');
+  shell.run(patchSelectedCue, { title: 'New Dawn' });
+  shell.run(selectCue, shell.state.queue.playlists[0]?.cues[0] ?? expect.unreachable());
+  shell.run(patchSelectedCue, { title: 'Corrected' });
+  show('library');
+  await histories.undo();
+  expect(titles()).toEqual(['Corrected', ...others]);
+  await histories.undo();
+  expect(shell.state.library.items[0]).toEqual(item);
+  await histories.undo(true);
+  await histories.undo(true);
+  expect([titles(), shell.state.library.items[0]]).toEqual([['Corrected', ...others, 'New Dawn'], items[0]]);
+
+  show('live');
+  shell.run(renamePlaylist, 'Easter');
+  show('library');
+  for (const _ of Array(4)) await histories.undo();
+  expect([name(), titles()]).toEqual(['Easter', ['Corrected', ...others]]);
 });
 
 test('nothing is undone under a running stream', async () => {

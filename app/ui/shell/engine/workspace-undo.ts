@@ -2,6 +2,7 @@ import { keep, sameContent } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { State } from '../../state.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
+import { withChange } from '../model/lay-change.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import type { Operation } from '../operation.ts';
@@ -18,6 +19,8 @@ export type Undoable<T> = {
   subscribe(listener: () => void): () => void;
   restore(value: T): void | Promise<void>;
   locked?(): boolean;
+  /** What another workspace changes is laid into the earlier states. Else it ends the history. */
+  readonly isShared?: boolean | undefined;
   /** What the change that was just heard of was called, if anybody said it. */
   called?(): string | undefined;
   /** Where somebody stands in the record, and how to go back there. */
@@ -48,7 +51,7 @@ export class WorkspaceUndo implements Engine {
   readonly #stopWatching: () => void;
   readonly #ofAreas = new Map<
     WorkspaceId,
-    TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'> & { complete(): Promise<void> | undefined }
+    TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields' | 'part'> & { complete(): Promise<void> | undefined }
   >();
   /** For each history, what begins it anew. */
   readonly #restarts = new Set<() => void>();
@@ -72,10 +75,8 @@ export class WorkspaceUndo implements Engine {
     return this.#gesture;
   }
 
-  /** Whatever changes until the returned function is called is one step. */
-  beginGesture(): () => void {
-    this.#gestures += 1;
-    const gesture = this.#gestures;
+  /** Whatever changes until the returned function is called is one step. A gesture that was begun before goes on. */
+  beginGesture(gesture = ++this.#gestures): () => void {
     this.#gesture = gesture;
     return () => {
       if (this.#gesture === gesture) this.#gesture = undefined;
@@ -110,6 +111,16 @@ export class WorkspaceUndo implements Engine {
     const changes = new WeakMap<T, Change | undefined>();
     let place = subject.place?.read();
 
+    const adopt = (steps: UndoHistory<T>, value: T): void => {
+      const { present } = steps;
+      const lay = (earlier: T): T => {
+        const laid = withChange(earlier, present, value);
+        changes.set(laid, changes.get(earlier));
+        return laid;
+      };
+      steps.adopt(value, lay);
+      changes.set(steps.present, changes.get(present));
+    };
     const notice = (): void => {
       const value = subject.read();
       const called = subject.called?.();
@@ -119,7 +130,12 @@ export class WorkspaceUndo implements Engine {
       else if (!history) history = new UndoHistory(value);
       else if (!restoring) {
         const { present } = history;
-        history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
+        const isInFront = shell.state.workspace.active === subject.workspace;
+        if (subject.isShared && !isInFront) {
+          adopt(history, value);
+          return;
+        }
+        history.observe(value, isInFront, this.#gesture);
         if (history.present === present) return;
         const gesture = this.#gesture;
         const earlier = changes.get(present);
@@ -176,10 +192,10 @@ export class WorkspaceUndo implements Engine {
   /** What lasts is done to the earlier states too, as far as they have what it is about. */
   #lasts(redo: (earlier: State) => State): void {
     const { state } = this.#shell;
-    for (const { fields, amend } of this.#ofAreas.values()) {
+    for (const { amend, ...row } of this.#ofAreas.values()) {
       amend((record) => {
         try {
-          return keep(record, undoRecord(redo(withUndoRecord(state, record)), fields));
+          return keep(record, undoRecord(redo(withUndoRecord(state, record, row)), row));
         } catch (problem) {
           if (problem instanceof Refusal) return record;
           throw problem;
@@ -188,30 +204,31 @@ export class WorkspaceUndo implements Engine {
     }
   }
 
-  #trackRow({ workspace, fields, places, locked, stepped }: UndoRow, engines: Engines) {
+  #trackRow({ workspace, fields, part, places, isShared, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
     let said = shell.state.activity;
     const tracked = this.trackWorkspaceUndo({
       workspace,
+      isShared,
       called() {
         const before = said;
         said = shell.state.activity;
         return said === before ? undefined : said.latest;
       },
-      read: () => undoRecord(shell.state, fields),
+      read: () => undoRecord(shell.state, { fields, part }),
       subscribe: (listener) => shell.watch((state) => state, listener),
       restore(record) {
         const before = shell.state;
-        shell.run(restoreUndoRecord, record);
+        shell.run(restoreUndoRecord, record, { part });
         stepped?.(before, engines);
       },
       locked: () => locked?.(shell.state, engines) ?? false,
       place: places && {
-        read: () => undoRecord(shell.state, places),
+        read: () => undoRecord(shell.state, { fields: places }),
         restore: (place) => void shell.run(restoreUndoRecord, place),
       },
     });
-    return { ...tracked, fields };
+    return { ...tracked, fields, part };
   }
 }
 

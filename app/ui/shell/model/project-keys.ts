@@ -34,6 +34,7 @@ export const projectKeys = [
   'liveLinesPerScroll',
   'midiBindings',
   'minimizedWindows',
+  'onProgramBackground',
   'playlists',
   'pluginImports',
   'selectedCompositeLayerId',

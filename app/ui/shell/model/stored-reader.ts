@@ -9,6 +9,12 @@ export type Reader<T> = {
   isWhole(stored: unknown): boolean;
 };
 
+/** A value that counts only as a whole. */
+export const readStored = <T>(isValue: Check<T>): Reader<T> => ({
+  read: (stored) => readAs(isValue, stored),
+  isWhole: (stored) => readAs(isValue, stored) !== undefined,
+});
+
 /** A list with all entries that can be read. One that has no such entry counts as none. */
 export function readStoredList<T>(isItem: Check<T>, fallback: readonly T[]): Reader<readonly T[]> {
   const isList = isListOf(isItem);

@@ -1,5 +1,6 @@
 import { sameContent } from '../../../shared/keep.ts';
 import { jsonLength } from './json-text.ts';
+import { Clash } from './lay-change.ts';
 
 const MOST_STEPS = 30;
 const MOST_CHARACTERS = 32 * 1024 * 1024;
@@ -59,6 +60,25 @@ export class UndoHistory<T> {
       : { past: withinLimits([...before.steps.past, before.value]), future: [] };
     this.#present = value;
     this.#lastGroup = group === undefined ? undefined : { ...before, number: group };
+  }
+
+  /**
+   * Takes over what was changed elsewhere, and lays it into the earlier states with `lay`. The history begins behind the
+   * last one that has no place for it.
+   */
+  adopt(value: T, lay: (earlier: T) => T): void {
+    if (sameContent(value, this.#present)) return;
+    const laid = (states: readonly T[]): readonly T[] => {
+      const kept: T[] = [];
+      try {
+        for (const state of states.toReversed()) kept.unshift(lay(state));
+      } catch (problem) {
+        if (!(problem instanceof Clash)) throw problem;
+      }
+      return kept;
+    };
+    this.#steps = { past: laid(this.#steps.past), future: laid(this.#steps.future) };
+    this.rebase(value);
   }
 
   /** The state to go back, or forward, to from this one; nothing when there is none. */

@@ -1,5 +1,6 @@
 import { Camera, EllipsisVertical } from 'lucide-react';
 import { type SubmitEvent, useState, useSyncExternalStore } from 'react';
+import { onFirstPress } from '../../kit/first-press.ts';
 import { Button, Icon, NameField, Popover, TextField, withDeleteConfirmation } from '../../kit/index.ts';
 import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../engine/global-snapshots-panel.ts';
 import { LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
@@ -54,7 +55,7 @@ export function SnapshotBar() {
               title={snapshot.name}
               disabled={busy}
               pressed={snapshot.id === recalled}
-              onClick={() => void panel.recall(snapshot.id)}
+              onClick={onFirstPress(() => panel.recall(snapshot.id))}
             >
               <span className={css.name}>{snapshot.name}</span>
             </Button>

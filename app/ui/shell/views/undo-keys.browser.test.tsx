@@ -42,6 +42,28 @@ test('all that one pull of the pointer does is undone at once, and the click aft
   expect(name()).toBe('Clicked');
 });
 
+test('what is typed in one field is one step, and what came meanwhile another', async () => {
+  const { rename, name } = open();
+  draw(
+    <>
+      <input maxLength={6} onChange={({ target }) => rename(target.value)} />
+      <button type="button">Elsewhere</button>
+    </>,
+  );
+  const leave = () => page.getByRole('button').click();
+  await userEvent.type(page.getByRole('textbox'), 'Advent is full');
+  rename('From a phone');
+  await leave();
+  await userEvent.type(page.getByRole('textbox'), '{Backspace}{Backspace}');
+  await leave();
+  const undone = [name()];
+  for (const _ of [1, 2, 3]) {
+    await userEvent.keyboard(UNDO);
+    undone.push(name());
+  }
+  expect(undone).toEqual(['Adve', 'From a phone', 'Advent', 'Sunday Service']);
+});
+
 test.each([
   ['a text field', <input key="" data-testid="focus" />, false],
   [

@@ -2,7 +2,18 @@ import { useState } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
-import { Button, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../../kit/index.ts';
+import {
+  Button,
+  CheckBox,
+  confirmDeletion,
+  Dialog,
+  Menu,
+  MenuItem,
+  NumberField,
+  ParameterKnob,
+  Slider,
+  TextField,
+} from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 
 beforeEach(() => page.viewport(1200, 800));
@@ -11,6 +22,7 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
   const [asking, setAsking] = useState(false);
   const [isAside, setAside] = useState(false);
   const [noting, setNoting] = useState(true);
+  const [lines, setLines] = useState(4);
   return (
     <>
       <TextField label="Words" />
@@ -26,6 +38,20 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" modeless>
         <Button onClick={pressed}>Left</Button>
         <Slider label="Pace" value={50} onChange={() => {}} />
+        <ParameterKnob
+          label="Tint"
+          caption="Tint"
+          value={50}
+          min={0}
+          max={99}
+          step={1}
+          resetValue={0}
+          onChange={pressed}
+        />
+        <NumberField label="Lines" value={lines} onValue={setLines} />
+        <form onSubmit={(event) => event.preventDefault()}>
+          <CheckBox label="Remember login" />
+        </form>
       </Dialog>
       {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
@@ -62,6 +88,13 @@ test.each([
     },
   ],
   [
+    'a form in a box that asks nothing',
+    async () => {
+      await button('Cameras').click();
+      await page.getByLabelText('Remember login').click();
+    },
+  ],
+  [
     'a dialog that has lost the focus',
     async () => {
       await button('Ask').click();
@@ -95,6 +128,16 @@ test.each([
     },
   ],
   [
+    'the arrow of a number in such a box',
+    async () => {
+      await button('Cameras').click();
+      const field = page.getByLabelText('Lines');
+      const { width } = field.element().getBoundingClientRect();
+      await field.click({ position: { x: width - 14, y: 7 } });
+      await expect.element(field).toHaveValue(5);
+    },
+  ],
+  [
     'a menu that was closed again',
     async () => {
       await button('More').click();
@@ -116,6 +159,18 @@ test.each([
   await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowUp}{Enter}');
   expect(shell.state.activity.latest).toBe('Prayer Night is now live');
   expect(pressed).not.toHaveBeenCalled();
+});
+
+test('in a box that asks nothing too, the arrows turn the knob that was clicked', async () => {
+  const { shell, pressed } = open();
+  await button('Cameras').click();
+  await page.getByRole('slider', { name: 'Tint' }).click();
+  const { queue } = shell.state;
+  await userEvent.keyboard('{ArrowUp}');
+  expect(pressed).toHaveBeenCalledWith(51);
+  expect(shell.state.queue).toBe(queue);
+  await userEvent.keyboard('b');
+  expect(shell.state.program.blackout).toBe(true);
 });
 
 test('a button that was walked to takes Enter and Space, until the next key of the service', async () => {

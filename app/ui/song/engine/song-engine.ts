@@ -301,9 +301,14 @@ export class SongEngine implements Engine {
     return this.#bound.synth.note(track.instrument, pitch, velocity, when ?? 0, duration, target, track.voice);
   }
 
-  /** Silences every note. What was being recorded ends here. */
-  panicMidi(): void {
+  /** What keyboards play ends, and what was being recorded of it. The song goes on. */
+  releaseKeys(): void {
     this.#report(() => this.midi.releaseAll());
+  }
+
+  /** Silences every note, also what is still to begin. */
+  panicMidi(): void {
+    this.releaseKeys();
     this.#bound?.synth.panic();
     this.native.panic();
   }

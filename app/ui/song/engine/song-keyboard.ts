@@ -69,7 +69,7 @@ export class SongKeyboard implements Engine {
   #follow(ports: readonly MidiInput[]): void {
     const inputs = ports.map((port) => ({ id: portIdOf(port), name: port.name || 'MIDI keyboard' }));
     // A keyboard that is pulled out lifts no key any more.
-    if (this.inputs.get()?.some(({ id }) => !inputs.some((input) => input.id === id))) this.#parts.engine.panicMidi();
+    if (this.inputs.get()?.some(({ id }) => !inputs.some((input) => input.id === id))) this.#parts.engine.releaseKeys();
     this.inputs.set(inputs);
   }
 

@@ -46,6 +46,15 @@ test('a drum rings on after its pad was let go', async () => {
   expect(energyOf(sound.subarray(0.05 * RATE))).toBeGreaterThan(1);
 });
 
+test('a held chord sounds for its whole length, however many notes are still to begin', async () => {
+  const sound = await render((synth, into) => {
+    synth.note('organ', 48, 1, 0, 1.9, into);
+    const elsewhere = new GainNode(into.context);
+    for (let note = 0; note < 90; note += 1) synth.note('organ', 60, 1, 0.1 + note / 50, 0.01, elsewhere);
+  }, 2);
+  expect(energyOf(sound.subarray(1.8 * RATE, 1.9 * RATE))).toBeGreaterThan(1);
+});
+
 test.each<[string, (synth: StudioSynth, into: AudioNode) => void]>([
   ['a drum without a pad', (synth, into) => synth.note('drums', 37, 1, 0, 1, into)],
   ['a drum that was scheduled before a stop', (synth, into) => synth.note('drums', 36, 1, 0.2, 1, into).stop()],

@@ -18,7 +18,7 @@ export class StudioSynth {
   readonly #drums = new Map<number, AudioBuffer>();
   /** By preset and pitch, the oldest first; so are the voices. */
   readonly #strings = new Map<string, AudioBuffer>();
-  readonly #voices = new Set<VoiceHandle>();
+  readonly #voices = new Set<SynthVoice>();
   /** Those that end as soon as a newer one begins. */
   readonly #givingWay = new Set<VoiceHandle>();
 
@@ -50,15 +50,17 @@ export class StudioSynth {
     const sample = preset.engine === 'guitar' ? this.#string(preset, pitch) : drum;
 
     const start = Math.max(this.#context.currentTime, when);
-    const [oldest] = this.#voices;
-    if (oldest && this.#voices.size >= MOST_VOICES) {
+    // Out of sight, a song has seconds of notes that are still to begin.
+    const sounding = [...this.#voices].filter((one) => one.soundsAt(start));
+    const [oldest] = sounding;
+    if (oldest && sounding.length >= MOST_VOICES) {
       this.#voices.delete(oldest);
       this.#givingWay.add(oldest);
       oldest.stop(start);
     }
     const end = start + (drum?.duration ?? Math.max(SHORTEST_SECONDS, duration));
     const order = { preset, voice, pitch, level: clamp(velocity, 0, 1), start, end, sample };
-    const made: VoiceHandle = new SynthVoice(destination, order, () => {
+    const made: SynthVoice = new SynthVoice(destination, order, () => {
       this.#voices.delete(made);
       this.#givingWay.delete(made);
     });

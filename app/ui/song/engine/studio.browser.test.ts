@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { wait } from '../../../shared/waiting.ts';
 import { workspaceMidi } from '../../control/engine/workspace-midi.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
@@ -19,7 +20,7 @@ import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { song } from '../index.ts';
 import { defaultSongTrack } from '../model/arrangement.ts';
 import { addClip, patchSong, patchSongTrack } from '../model/song-edits.ts';
-import { steadyWav, withDrums } from '../testing/songs.ts';
+import { clipOf, noteOf, steadyWav, withDrums } from '../testing/songs.ts';
 import { songSection } from './song-section.ts';
 import { type Studio, studio as studioOf } from './studio.ts';
 
@@ -59,6 +60,17 @@ test('the pedal holds a note, and a keyboard that is pulled out leaves none hang
   await expect.poll(sounds).toBe(true);
   keyboard.unplug();
   await expect.poll(sounds).toBe(false);
+});
+
+test('the song plays on when a MIDI device is pulled out', async () => {
+  const { engine, keyboard, sounds } = await withKeyboard();
+  const [track = ''] = Object.keys(engine.song.tracks);
+  engine.edit(addClip(clipOf({ track, length: 16, notes: [noteOf('chord', 0, 16)] })));
+  await engine.play();
+  await expect.poll(sounds).toBe(true);
+  keyboard.unplug();
+  await wait(500);
+  expect(sounds()).toBe(true);
 });
 
 test('a pad that was taught a command runs it, and plays no note to the room', async () => {

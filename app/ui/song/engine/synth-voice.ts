@@ -37,6 +37,8 @@ export class SynthVoice implements VoiceHandle {
   /** Hz: nothing comes nearer to half the rate. */
   readonly #ceiling: number;
   #stopsAt = Number.POSITIVE_INFINITY;
+  /** When it has died away. */
+  #silentAt = 0;
 
   constructor(destination: AudioNode, order: VoiceOrder, gone: () => void) {
     const { context } = destination;
@@ -65,6 +67,10 @@ export class SynthVoice implements VoiceHandle {
     this.#release(end);
     // They all end together.
     this.#sources[0]?.addEventListener('ended', () => this.#takeApart());
+  }
+
+  soundsAt(time: number): boolean {
+    return this.#order.start <= time && time < this.#silentAt;
   }
 
   stop(time = this.#context.currentTime): void {
@@ -133,7 +139,8 @@ export class SynthVoice implements VoiceHandle {
     const { release } = { ...this.#order.preset, ...this.#order.voice };
     this.#output.gain.setTargetAtTime(0, time, Math.max(0.003, release / 4));
     // By then it is 52 dB down: it ends without a click.
-    for (const source of this.#sources) source.stop(time + 1.5 * release + 0.02);
+    this.#silentAt = time + 1.5 * release + 0.02;
+    for (const source of this.#sources) source.stop(this.#silentAt);
   }
 
   /** Nothing holds the stages before it then. */

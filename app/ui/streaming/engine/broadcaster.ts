@@ -2,7 +2,7 @@ import { refuseUnless } from '../../../shared/refusal.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { isDestinationReady, streamDestinationProblem } from '../model/destination.ts';
+import { isDestinationReady, type StreamDestination, streamDestinationProblem } from '../model/destination.ts';
 import { goLiveRefusal } from '../model/go-live.ts';
 import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
@@ -86,7 +86,7 @@ export class Broadcaster implements Engine {
       return false;
     }
     this.#feed = feed;
-    const ready = destinations.filter(isDestinationReady);
+    const ready = () => destinations.filter((one) => isDestinationReady(one) && this.#isEnabled(one));
     await this.#encoder.start({
       destinations: ready,
       programStream: feed.stream,
@@ -97,7 +97,7 @@ export class Broadcaster implements Engine {
     });
     // It may have been stopped, or have given up.
     if (this.#feed !== feed || stopped.aborted) return false;
-    this.#shell.run(markLive, ready.length);
+    this.#shell.run(markLive, ready().length);
     return true;
   }
 
@@ -114,6 +114,10 @@ export class Broadcaster implements Engine {
     } finally {
       this.#stopProgramFeed();
     }
+  }
+
+  #isEnabled({ id }: StreamDestination): boolean {
+    return this.#shell.state.streaming.destinations.some((one) => one.id === id && one.enabled);
   }
 
   #encoderReady() {

@@ -1,4 +1,5 @@
-import { poll, tryAgain } from '../../../shared/waiting.ts';
+import type { EncoderOutputStatus } from '../../../shared/encoder-api.ts';
+import { poll, tryAgain, wait } from '../../../shared/waiting.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
@@ -16,6 +17,9 @@ const START_MS = 5000;
 const START_PAUSE_MS = 250;
 /** Long enough for a key to be typed to its end. */
 const EDIT_PAUSE_MS = 800;
+
+/** A busy console sends nothing for seconds, and is no lost one. */
+const QUIET_MS = 12_000;
 
 /** Stands until somebody presses Go Live, or Stop. */
 const STREAM_LOST = 'The stream ended with the console’s last page. Press Go Live to go on.';
@@ -72,21 +76,37 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
   };
 }
 
+/** Whether the encoder holds a stream that gets nothing more. In another browser of this computer it may go on. */
+async function holdsLostStream({ transport }: Pick<EncoderClient, 'transport'>): Promise<boolean> {
+  const running = async () => (await askOutputs(transport))?.filter((output) => output.running) ?? [];
+  const before = await running();
+  if (before.length === 0) return false;
+  await wait(QUIET_MS);
+  const outputs = await running();
+  const isQuiet = ({ id, bytesReceived }: EncoderOutputStatus) =>
+    before.some((one) => one.id === id && one.bytesReceived === bytesReceived);
+  return outputs.length > 0 && outputs.every(isQuiet);
+}
+
 /**
  * A console that is loaded again in the middle of a service sends nothing any more. Its window has noted that it did,
  * until the stream is stopped or runs again. A new window learns it from the encoder, which waits half a minute for more.
  */
-export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient, 'transport'>): () => void {
+export function tellOfLostStream(shell: Shell, encoder: Pick<EncoderClient, 'transport'>): () => void {
+  let isOver = false;
   const tell = () => {
     const { live, starting } = shell.state.streaming;
-    if (live || starting) return;
+    if (live || starting || isOver) return;
     shell.run(changeStreaming, { status: STREAM_LOST, lastError: STREAM_LOST });
     shell.say(STREAM_LOST);
   };
   const note = noteInWindow(shell, 'stream', (state) => (isSendingOrLost(state) ? 'on' : ''));
   if (note.left) tell();
-  else void askOutputs(transport).then((outputs) => outputs?.some(({ running }) => running) && tell());
-  return note.end;
+  else void holdsLostStream(encoder).then((isLost) => isLost && tell());
+  return () => {
+    isOver = true;
+    note.end();
+  };
 }
 
 /** The encoder still holds what a lost page has sent, and the platform shows its last picture. */
@@ -112,7 +132,8 @@ export function followDestinationsWhileLive(
     try {
       await encoder.updateDestinations(destinations);
     } catch (problem) {
-      if (timer !== own) return;
+      // The start tells itself how it went, and a stream that runs is told of all changes once more.
+      if (timer !== own || shell.state.streaming.starting) return;
       const status = sentenceOf(problem, 'Destination change failed; existing feeds continue');
       shell.run(changeStreaming, { status, health: 'warning' });
     }
@@ -132,11 +153,12 @@ export function followDestinationsWhileLive(
         known = destinations;
         onAir = destinations.filter(isDestinationReady);
       }
-      if (!live || destinations === known) return;
-      known = destinations;
-      cancel();
+      if (destinations === known) return;
       const staying = onAir.filter(({ id }) => destinations.some((one) => one.id === id && one.enabled));
       if (staying.length < onAir.length) void send(staying);
+      if (!live) return;
+      known = destinations;
+      cancel();
       timer = setTimeout(() => void send(shell.state.streaming.destinations), EDIT_PAUSE_MS);
     },
   );

@@ -17,7 +17,9 @@ export const attendHost: NonNullable<Area['start']> = (shell, { bridge }, engine
   // A host that has taken over from a crashed one knows nothing of the wish.
   const remind = () => void (document.hidden && mustStayAwake(shell.state) && stayAwake(true));
   const stopWatching = shell.watch(mustStayAwake, stayAwake);
-  const stopAnswering = bridge.answer('finish-recording', () => {
+  const stopAnswering = bridge.answer('finish-recording', async (since = Number.POSITIVE_INFINITY) => {
+    const { live, liveSince, recording, recordingSince } = shell.state.streaming;
+    if ((live && liveSince > since) || (recording && recordingSince > since)) return 'on air';
     const finished = engines.get(localRecorder).finish();
     return within(
       ANSWER_MS,

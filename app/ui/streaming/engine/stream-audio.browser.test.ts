@@ -92,6 +92,20 @@ test('a slow device doesn’t take the stream from a later choice', async () => 
   await hears(masterBus);
 });
 
+test('the stream’s word tells of its own source, and that one which opens anew is silent meanwhile', async () => {
+  const { mixer, audio, streaming } = await open();
+  await audio.chooseStreamAudioSource('stereo-input');
+  await audio.switchStreamAudioSource('master-bus', 'desk');
+  expect(streaming().audioStatus).toBe('Stereo input connected');
+  await audio.chooseStreamAudioSource('master-bus');
+  const answer = mixer.holdNextRequests();
+  const reconnected = audio.switchStreamAudioSource('master-bus');
+  expect(streaming().audioStatus).toMatch(/silent until then/);
+  answer();
+  await reconnected;
+  expect(streaming().audioStatus).toBe('Multitrack master bus connected');
+});
+
 test('inserts are heard on the stereo input alone, and a source that stops leaves silence and a word', async () => {
   const { shell, mixer, audio, hears, streaming } = await open();
   shell.run(changeStreaming, { stereoInserts: { effects: [quieter], plugins: [] } });

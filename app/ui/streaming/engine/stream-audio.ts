@@ -32,6 +32,10 @@ const connectedStatus = {
   'master-bus': 'Multitrack master bus connected',
 } as const;
 
+const CONNECTING = 'Connecting audio input; current feed continues...';
+/** An input that is open would be given out again as it is: it is closed first. */
+const OPENING_ANEW = 'Opening the audio input anew: it is silent until then...';
+
 const deviceFields = { 'stereo-input': 'stereoDeviceId', 'master-bus': 'inputDeviceId' } as const;
 
 const chosenSource = ({ streaming }: State): StreamAudioSource => streamAudioSourceOf(streaming.settings);
@@ -124,17 +128,16 @@ export class StreamAudio implements Engine {
   /** Starts the source on that device, or its present one anew. If it can't, both go back to what still plays. */
   switchStreamAudioSource(kind: StreamAudioSource, deviceId?: string): Promise<boolean> {
     const device = deviceId ?? this.#shell.state.mixer[deviceFields[kind]];
-    return this.#switchTo(kind, () =>
-      kind === 'stereo-input'
-        ? this.#mixer.startStereoCapture(device)
-        : this.#mixer.startMixer(device, { anew: deviceId === undefined }),
-    );
+    if (kind === 'stereo-input') return this.#switchTo(kind, () => this.#mixer.startStereoCapture(device));
+    const anew = deviceId === undefined;
+    return this.#switchTo(kind, () => this.#mixer.startMixer(device, { anew }), anew ? OPENING_ANEW : undefined);
   }
 
-  async #switchTo(kind: StreamAudioSource, start: () => Promise<boolean>): Promise<boolean> {
+  async #switchTo(kind: StreamAudioSource, start: () => Promise<boolean>, news = CONNECTING): Promise<boolean> {
     const isNewest = this.#switches.take();
     const previousDeviceId = this.#shell.state.mixer[deviceFields[kind]];
-    this.#tell('Connecting audio input; current feed continues...');
+    // Of another one, nobody would say here how it went.
+    if (kind === chosenSource(this.#shell.state)) this.#tell(news);
     try {
       const started = await start();
       if (!isNewest()) return false;

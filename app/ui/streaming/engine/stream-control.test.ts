@@ -39,6 +39,9 @@ function open(own: Partial<Encoder> = {}) {
     },
   });
   const control = new StreamControl(shell, broadcaster, {
+    get isRunning() {
+      return shell.state.streaming.recording;
+    },
     startLocalRecording: async () => void shell.run(changeStreaming, { recording: true }),
     stopLocalRecording: () => shell.run(changeStreaming, { recording: false }),
   });
@@ -88,11 +91,13 @@ describe('Go Live', () => {
     void control.goLive(true);
     await pass(20_000);
     expect(streaming()).toMatchObject({ live: false, starting: false, recording: false, health: 'off' });
-    expect(streaming().lastError).toMatch(new RegExp(`^Nothing is sent or recorded.* ${reason}$`));
+    // It would stand in red over the recording that is started then.
+    expect(streaming().lastError).toBe(reason);
+    expect(shell.state.activity.latest).toMatch(new RegExp(`^Nothing is sent or recorded.* ${reason}$`));
     expect(feed.flows).toBe(false);
     void control.goLive();
     await pass(20_000);
-    expect(streaming().lastError).toBe(reason);
+    expect(shell.state.activity.latest).toBe(`Stream: ${reason}`);
   });
 
   test('starts once for two presses, and hides no destination that failed at the start', async () => {
@@ -208,6 +213,30 @@ describe('destinations', () => {
     expect(sent).toEqual([[['stream-twitch', 'key']]]);
   });
 
+  test('that are taken out while the stream starts get nothing of it', async () => {
+    const ids = (list: readonly StreamDestination[]) => list.map(({ id }) => id);
+    const called: string[][] = [];
+    const { shell, control } = follow({
+      async start({ destinations }) {
+        await later(1000);
+        called.push(ids(destinations()));
+        await later(1000);
+      },
+      updateDestinations: async (list) => void called.push(ids(list)),
+    });
+    for (const id of ['stream-youtube', 'stream-facebook']) {
+      shell.run(updateDestination, id, { enabled: true, streamKey: 'key' });
+    }
+    void control.goLive();
+    await pass(500);
+    called.length = 0;
+    shell.run(updateDestination, 'stream-youtube', { enabled: false });
+    await pass(1000);
+    expect(called.at(-1)?.sort()).toEqual(['stream-facebook', 'stream-twitch']);
+    shell.run(updateDestination, 'stream-facebook', { enabled: false });
+    expect(called.at(-1)).toEqual(['stream-twitch']);
+  });
+
   test('that were edited while the stream started reach it too', async () => {
     const updateDestinations = vi.fn(async () => {});
     const { shell, typeKey } = follow({ updateDestinations });
@@ -316,4 +345,21 @@ test('a lost stream is told of after each crash of the page, also without an enc
   // It may still hold the connections.
   expect(stop).toHaveBeenCalledOnce();
   expect((await load()).streaming().lastError).toBe('');
+});
+
+test.each([
+  ['that still gets more goes on in another browser', 5, false],
+  ['that gets nothing more is lost', 0, true],
+])('a stream %s, for a new window', async (_, more, isLost) => {
+  let bytesReceived = 0;
+  const transport = async () => {
+    bytesReceived += more;
+    return { outputs: [{ id: 'a', running: true, bytesReceived }] };
+  };
+  const stop = vi.fn(async () => {});
+  const { shell, control } = open({ stop });
+  onTestFinished(tellOfLostStream(shell, { transport }));
+  await pass(20_000);
+  await control.stopAll();
+  expect(stop).toHaveBeenCalledTimes(isLost ? 1 : 0);
 });

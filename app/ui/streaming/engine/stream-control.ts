@@ -1,13 +1,12 @@
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
-import { markStreamFailed } from '../operations/go-live.ts';
 import { type Broadcaster, broadcaster } from './broadcaster.ts';
 import { isSendingOrLost } from './encoder-watch.ts';
 import { type LocalRecorder, localRecorder } from './recording/local-recorder.ts';
 
 type Stream = Pick<Broadcaster, 'startStreaming' | 'stopStreaming'>;
-type Recorder = Pick<LocalRecorder, 'startLocalRecording' | 'stopLocalRecording'>;
+type Recorder = Pick<LocalRecorder, 'isRunning' | 'startLocalRecording' | 'stopLocalRecording'>;
 
 const NOT_RECORDED = 'Nothing is sent or recorded. To record without the stream, press Record Only.';
 
@@ -30,17 +29,16 @@ export class StreamControl implements Engine {
     const records = forceRecording || autoRecord || recordingMode !== 'stream-only';
     if (recordingMode !== 'record-only' && !(await this.#stream.startStreaming())) {
       const { lastError, recording } = this.#shell.state.streaming;
-      if (records && lastError && !recording) this.#shell.run(markStreamFailed, `${NOT_RECORDED} ${lastError}`);
+      if (records && lastError && !recording) this.#shell.say(`${NOT_RECORDED} ${lastError}`);
     } else if (records && !this.#closed) await this.#recorder.startLocalRecording();
   }
 
   /** The recording doesn't wait for a slow encoder. A stream that failed is no trouble to somebody who wants none. */
   async stopAll(): Promise<void> {
-    const { recording } = this.#shell.state.streaming;
     const isSending = isSendingOrLost(this.#shell.state);
     this.#shell.run(changeStreaming, { lastError: '' });
     const stopped = isSending && this.#stream.stopStreaming();
-    if (recording) this.#recorder.stopLocalRecording();
+    if (this.#recorder.isRunning) this.#recorder.stopLocalRecording();
     await stopped;
   }
 

@@ -18,7 +18,8 @@ export type WindowNote = {
 
 /** What a window does, noted while it does it, so that its next page can tell that it has ended. */
 export function noteInWindow(shell: Shell, what: string, noteOf: (state: State) => string): WindowNote {
-  const key = `corvellan-${what}-of-window:${shell.account.id}`;
+  // A window that another one opens begins with a copy of its notes.
+  const key = `corvellan-${what}-of-window:${globalThis.window?.name ?? ''}:${shell.account.id}`;
   const notes = notesOfWindow();
   const left = notes?.getItem(key) ?? '';
   const end = shell.watch(noteOf, (note) => {

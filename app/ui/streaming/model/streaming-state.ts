@@ -9,6 +9,7 @@ import { defaultStreamDestinations } from './default-destinations.ts';
 import type { Deliveries, EncoderSendState } from './delivery.ts';
 import { isDestinationReady, type StreamDestination, streamDestinationProblem } from './destination.ts';
 import type { ConnectedGuest } from './guests.ts';
+import { type GuestsSection, noGuestsSection } from './guests-section.ts';
 import type { KeptRecording } from './recording.ts';
 import { noStereoInserts, type StreamStereoInsertsSnapshot } from './stereo-inserts.ts';
 import { defaultStreamAudioSettings, type StreamAudioSettings } from './stream-audio.ts';
@@ -54,6 +55,8 @@ export type StreamingState = {
   readonly lastError: string;
   readonly guestRoomOpen: boolean;
   readonly guests: readonly ConnectedGuest[];
+  /** Of the newest room, as they were seen last: whoever is called again looks the same. */
+  readonly guestLooks: GuestsSection;
   readonly collapsedDestinationIds: readonly string[];
   readonly configuringDestinationIds: readonly string[];
 };
@@ -87,6 +90,7 @@ export const initialStreaming: StreamingState = {
   lastError: '',
   guestRoomOpen: false,
   guests: [],
+  guestLooks: noGuestsSection,
   collapsedDestinationIds: [],
   configuringDestinationIds: [],
 };

@@ -66,7 +66,7 @@ function StreamPicture() {
 
 const LOOK_MS = 500;
 
-/** For the operator alone: viewers see Streaming Program until the camera has a picture. */
+/** For the operator alone: until the camera has a picture, viewers see the one before it, or Streaming Program. */
 function CameraProblem({ deviceId }: { readonly deviceId: string }) {
   const [problem, setProblem] = useState(deviceId ? '' : 'Choose a streaming camera.');
   useEffect(() => {
@@ -84,7 +84,7 @@ function CameraProblem({ deviceId }: { readonly deviceId: string }) {
   }, [deviceId]);
   return (
     <p role="status" className={css.over}>
-      {problem && `${problem.replace(/\.?$/, '.')} Streaming Program stays on air.`}
+      {problem && `${problem.replace(/\.?$/, '.')} This picture is sent instead.`}
     </p>
   );
 }

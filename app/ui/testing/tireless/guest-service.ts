@@ -23,13 +23,13 @@ export class GuestService {
   };
 
   #answer({ action, guest: id, state }: Readonly<Record<string, unknown>>): object {
-    if (action === 'create' || action === 'resume') {
+    if (action === 'create' || action === 'close') this.members = [];
+    if (action === 'create' || action === 'resume' || action === 'rotate') {
       const reach = { origin: 'https://console.test', isOffline: false, isSelfSigned: false };
       const room = '00000000-0000-0000-0000-000000000001';
       return { id: room, invite: '0'.repeat(64), iceServers: [], relay: false, reach };
     }
     if (action === 'poll') return { guests: this.members, signals: [], next: null, moreSignals: false };
-    if (action === 'close') this.members = [];
     if (state === 'removed') this.members = this.members.filter((member) => member.id !== id);
     if (state === 'preview') {
       this.members = this.members.map((one) => (one.id === id ? { ...one, generation: one.generation + 1 } : one));

@@ -17,17 +17,22 @@ import {
 import { playUnseen } from '../../lighting/engine/playback/unseen-lights.ts';
 import type { SavedWorkspace } from '../../lighting/engine/saved-workspace.ts';
 import { actionChoices } from '../../lighting/model/playback/midi-mappings.ts';
+import { listOfGoKey } from '../../lighting/model/storage-keys.ts';
 import { everyEdit } from '../../lighting/testing/every-edit.ts';
 import { otherSections, snapshotsOfLights } from '../../lighting/testing/snapshots.ts';
 import { openLights, storeOfShow, withStageEngine } from '../../lighting/testing/stage.ts';
+import { isTabShown } from '../../shell/model/tabs.ts';
+import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import type { Action, House, Pick } from './operator.ts';
 import { fieldsFor } from './remote-fields.ts';
 
 const OWNER = 'ruth@church.test';
 /** A command needs a tick. */
 const TICK_MS = 25;
-/** What plays is heard ten times a second: by then the console knows of it. */
-const REPORT_MS = 200;
+/** As from a companion: whoever presses twice meanwhile goes by an old report. */
+const REPORT_EVERY_MS = 400;
+/** By then the console knows of what plays. */
+const REPORT_MS = 500;
 /** A level from a phone is reached by then. */
 const GLIDE_MS = 600;
 const times = { 'a moment': 100, 'ten seconds': 10_000, 'a minute': 60_000, 'an hour': 3_600_000 };
@@ -57,6 +62,7 @@ const byName = ({ name }: { readonly name: string }): string => name;
 export function openLightsHouse(): LightsHouse {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 4, 9) });
   const engine = withStageEngine();
+  engine.reportMs = REPORT_EVERY_MS;
   const storage = storeOfShow();
   const open = () => {
     const production = openLights(storage, [registerPlaybackSection, playUnseen]);
@@ -87,6 +93,7 @@ export function openLightsHouse(): LightsHouse {
     if (does === 'release') mind = { ...mind, stood: new Map() };
     if (does === 'stop') mind = { ...mind, stood: new Map([...mind.stood].filter(([listId]) => !isStopped(listId))) };
   };
+  const isTabThere = () => isTabShown(lights.shell.state.workspace, 'lighting');
   const action = (name: string, act: () => unknown): Action => ({ name, prepare: () => act });
 
   const valueFor = (does: StageActionName, { isFader }: StageControl, pick: Pick): number =>
@@ -127,6 +134,12 @@ export function openLightsHouse(): LightsHouse {
   const edits = (name: string, isOffered: (edit: string) => boolean): readonly Action[] => {
     const offered = Object.keys(everyEdit).filter(isOffered);
     const make = (edit: string) => unlessRefused(() => everyEdit[edit]?.(lights.desk));
+    const makeUnheard = (edit: string) => {
+      pass(REPORT_MS);
+      lights.desk.stopEngine();
+      make(edit);
+      lights.desk.startEngine();
+    };
     const takeBack = (edit: string) => {
       const steps = () => lights.desk.state.get().undoStack.length;
       const before = steps();
@@ -139,6 +152,7 @@ export function openLightsHouse(): LightsHouse {
     };
     return [
       { name: `edit ${name}`, prepare: (pick) => make.bind(undefined, pick(offered)) },
+      { name: `edit ${name} while no engine runs`, prepare: (pick) => makeUnheard.bind(undefined, pick(offered)) },
       { name: `edit and Undo ${name}`, prepare: (pick) => takeBack.bind(undefined, pick(offered)) },
     ];
   };
@@ -167,7 +181,7 @@ export function openLightsHouse(): LightsHouse {
       }),
     );
 
-  const actions: readonly Action[] = [
+  const atDesk: readonly Action[] = [
     ...buttons,
     pads('GO by a pad', ['go']),
     pads(
@@ -194,7 +208,6 @@ export function openLightsHouse(): LightsHouse {
         };
       },
     },
-    ...phoneCommands,
     ...edits('the service', (edit) => edit.startsWith('the service')),
     ...edits('the song', (edit) => edit.startsWith('the song')),
     ...edits('the rest', (edit) => !/^the (service|song)/.test(edit)),
@@ -210,14 +223,18 @@ export function openLightsHouse(): LightsHouse {
       lights.desk.stopEngine();
       lights.desk.startEngine();
     }),
-    // The simulation ends with its page; the operator's choices don't.
+    // The simulation ends with its page; the operator's choices don't. Where nobody has chosen, another list may be offered.
     action('the page loads anew', () => {
       lights.save();
       lights.close();
       lights = open();
       lights.desk.startEngine();
-      mind = { ...mind, stood: new Map() };
+      const isChosen = storage.get(listOfGoKey(OWNER)) !== undefined;
+      mind = { chosen: isChosen ? mind.chosen : lights.controls.forms.get().listId, stood: new Map() };
     }),
+    action('Lighting Control hidden or shown', () =>
+      lights.shell.run((state) => changeWorkspace(state, { hiddenTabs: isTabThere() ? ['lighting'] : [] })),
+    ),
     {
       name: 'the composition at second',
       prepare(pick) {
@@ -230,6 +247,7 @@ export function openLightsHouse(): LightsHouse {
     ),
     ...Object.entries(times).map(([name, ms]) => action(`${name} passes`, () => pass(ms))),
   ];
+  const everywhere = [...atDesk, ...phoneCommands];
 
   return {
     get show() {
@@ -251,7 +269,8 @@ export function openLightsHouse(): LightsHouse {
       return lights.desk.workspace;
     },
     textOf: ({ show, workspace }) => lights.desk.saved.textOf({ show, workspace }),
-    actions: () => actions,
+    // Phones are told that the lights aren't there.
+    actions: () => (isTabThere() ? everywhere : atDesk),
     async settle() {
       await Promise.resolve();
       pass(TICK_MS);

@@ -52,37 +52,55 @@ const mastersOf = (stage: LightingEngineSnapshot | undefined): Readonly<Record<s
   blackout: stage?.blackout,
 });
 
-/** The list that this step asks for its next cue. */
+const isBack = (step: string): boolean => step.startsWith('back');
+
+/** The list that this step asks for its next cue, or for the one before. */
 function steppedList({ show: { cueLists }, mind, chosen }: LightsHouse, step: string): LightingCueList | undefined {
   const [, place] =
     /(?:^|› )(?:play|playAnew|next) › (\d+)|^phone light\.timeline\.play › items (\d+)/.exec(step)?.filter(Boolean) ??
     [];
   if (place) return cueLists[Number(place) - 1];
-  if (!/^GO|^mapped › Cue GO/.test(step)) return undefined;
+  if (!/^GO|^mapped › Cue GO/.test(step) && !isBack(step)) return undefined;
   const list = cueLists.find(({ id }) => id === mind.chosen) ?? cueLists.find(({ id }) => id === chosen);
   if (!list || !runsByItself(list) || mind.stood.get(list.id) !== list.cues.at(-1)?.id) return list;
-  // Behind the end of a song the service goes on.
+  // Behind the end of a song the service goes on, and Back takes back whichever was stepped last.
   const stepped = [...mind.stood.keys()].map((listId) => cueLists.find(({ id }) => id === listId));
-  return stepped.findLast((one) => one && !runsByItself(one));
+  return stepped.findLast((one) => one && (!runsByItself(one) || (isBack(step) && one === list)));
 }
 
 export const lightsRules: readonly Rule<LightsHouse>[] = [
   {
-    sentence: 'GO plays the next cue of the list that the operator chose, and Play that of a list that waits',
+    sentence:
+      'GO plays the next cue of the list that the operator chose, Back the one before, and Play the next of a list that waits',
     watch(house, step) {
       const list = steppedList(house, step);
       const last = house.mind.stood.get(list?.id ?? '');
       const at = list?.cues.findIndex(({ id }) => id === last) ?? -1;
-      const next = list?.cues[at + 1];
+      const next = list?.cues[isBack(step) ? Math.max(0, at - 1) : at + 1];
       const isUnknown = last !== undefined && at < 0;
       // Play lets run on what runs already.
       const runs = list?.id === house.stage?.listId && house.stage?.playback.followRemaining !== null;
-      if (!list || !next || isUnknown || (!step.includes('GO') && (runs || runsByItself(list)))) return () => undefined;
+      if (!list || !next || isUnknown || (!/^back|GO/.test(step) && (runs || runsByItself(list))))
+        return () => undefined;
       return () => {
         const cue = cueOnStage(house);
         return house.stage?.listId === list.id && cue?.id === next.id
           ? undefined
           : `“${house.stage?.activeScene}” plays in place of “${list.name} / ${next.name}”`;
+      };
+    },
+  },
+  {
+    sentence: 'Play lets a song run, a seek leaves it as it was, and one that wasn’t on stage stands there',
+    watch(house, step) {
+      const { show, stage } = house;
+      const [, does = '', place] = /(?:^|› )(play|playAnew|seek|toStart|previous|next|toEnd) › (\d+)/.exec(step) ?? [];
+      const list = show.cueLists[Number(place) - 1];
+      if (!list || !runsByItself(list)) return () => undefined;
+      const stands = !does.startsWith('play') && (stage?.listId !== list.id || stage.paused);
+      return () => {
+        const isOnStage = house.stage?.listId === list.id;
+        return isOnStage && house.stage?.paused === stands ? undefined : `“${list.name}” ${stands ? 'runs' : 'stands'}`;
       };
     },
   },
@@ -95,7 +113,9 @@ export const lightsRules: readonly Rule<LightsHouse>[] = [
   },
   {
     sentence: 'A cue that waits for GO goes on waiting, and so does one that comes to it',
-    watch(house) {
+    watch(house, step) {
+      // They bring back what was.
+      if (/^(Undo|Redo)/.test(step)) return () => undefined;
       const waiting = house.show.cueLists.filter(
         ({ cues }) => cues.length > 0 && cues.every(({ followMs }) => followMs === null),
       );

@@ -56,6 +56,11 @@ const mended = [
     ],
     ...['Undo', 'next › 1 Service next scene'],
   ],
+  // Right after an edit, the console took a GO too many for one that takes what was set by hand.
+  [
+    ...[go, 'ten seconds passes', 'phone light.channel › channels 1 › 0'],
+    ...['edit the service › the service: the other way round', go, 'the engine off and on'],
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });

@@ -1,5 +1,5 @@
 import { defaultKeyShortcuts } from '../../control/model/default-keys.ts';
-import { isInput, isTextArea } from '../../shell/engine/controls.ts';
+import { controlLabel, isInput, isTextArea } from '../../shell/engine/controls.ts';
 import { globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
 import { workspaceIds } from '../../shell/model/workspace.ts';
 import { canBePressed, controlName, controlsIn, POPUPS, press, wordsAround } from '../hand.ts';
@@ -83,6 +83,24 @@ async function write({ writing }: Page, field: Field, meanwhile: () => unknown):
   listening.abort();
 }
 
+/** The second click hits whatever lies there by then. */
+async function doubleClick(control: HTMLElement): Promise<void> {
+  control.scrollIntoView({ block: 'nearest' });
+  const { left, top, width, height } = control.getBoundingClientRect();
+  const [clientX, clientY] = [left + width / 2, top + height / 2];
+  for (const detail of [1, 2]) {
+    const hit = detail === 1 ? control : document.elementFromPoint(clientX, clientY);
+    for (const type of ['mousedown', 'click']) {
+      hit?.dispatchEvent(new MouseEvent(type, { detail, clientX, clientY, bubbles: true, cancelable: true }));
+    }
+    await new Promise(requestAnimationFrame);
+  }
+}
+
+/** Around the frame's own buttons stands the whole console. */
+const wordsNear = (control: HTMLElement): string =>
+  control.closest(`[data-panel], ${POPUPS}`) ? wordsAround(control) : controlLabel(control);
+
 /** All that anybody can do with the console now. */
 export function pageActions(page: Page): readonly Action[] {
   const { engines, pads, taught, service } = page;
@@ -90,10 +108,14 @@ export function pageActions(page: Page): readonly Action[] {
   const inReach = controlsInReach();
   const fields = inReach.flatMap((one) => (isWrittenIn(one.control) ? { ...one, control: one.control } : []));
 
-  function underHand<T extends HTMLElement>(control: T, does: (control: T) => unknown): () => unknown {
+  function underHand<T extends HTMLElement>(
+    control: T,
+    does: (control: T) => unknown,
+    wordsOf = wordsAround,
+  ): () => unknown {
     const strip = control.closest<HTMLElement>('[data-audio-track-id]')?.dataset.audioTrackId;
     return () => {
-      page.underHand = { name: controlName(control), words: wordsAround(control), strip };
+      page.underHand = { name: controlName(control), words: wordsOf(control), strip };
       return does(control);
     };
   }
@@ -162,6 +184,10 @@ export function pageActions(page: Page): readonly Action[] {
         const click = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
         return underHand(control, () => control.dispatchEvent(click));
       },
+    },
+    {
+      name: 'double click',
+      prepare: (pick) => underHand(pick(inReach, byWholeName).control, doubleClick, wordsNear),
     },
     {
       name: 'key',

@@ -25,6 +25,8 @@ const mended = [
   ['snapshot › save', 'a guest comes › Ann', 'a guest goes on or off air › Ann', 'snapshot › recall 1'],
   // The field had no caret for as long as the recall took, and the space after that was a command.
   ['snapshot › save', 'press in the frame › Manage Moment #', 'write › what is open: Rename › snapshot › recall 1'],
+  // The second click pressed TAKE, which the first one had brought there.
+  ['press in the frame › Next live lyric lines', 'a tab is opened › compositor', 'double click › the frame: Send'],
 ];
 
 playLevel(

@@ -338,8 +338,6 @@ export class StateHouse implements House {
       prepare: () => async () => {
         const { state } = this;
         this.production.close();
-        // Their room ends without its host.
-        this.#service.members = [];
         this.#account = this.#account === ruth ? noah : ruth;
         this.#recalled = undefined;
         this.production = this.#open(state);

@@ -27,7 +27,7 @@ const settings = settingValues(areas);
 
 /** Where somebody stands or looks, and what the program finds out by itself. */
 const passing =
-  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
+  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible|newItem)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
 /** What was taken stays on air. */
 const taken = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
 const isTaken = /fireSceneMacro|removeCue/;
@@ -126,6 +126,7 @@ const hands = [
     'fireSceneMacro',
     'showProgramLine',
     'pageLyrics',
+    'pageProgram',
     'goToSection',
     'goToFirstLine',
   ],
@@ -314,7 +315,7 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         if (!isStep) return undefined;
         if (row.workspace !== after.workspace.active || after.workspace.adminOpen) return undefined;
         if (row.locked?.(after, house.production.engines)) return undefined;
-        if (sameContent(undoRecord(before, row.fields), undoRecord(after, row.fields))) return undefined;
+        if (sameContent(undoRecord(before, row), undoRecord(after, row))) return undefined;
         void house.undo();
         const undone = house.state;
         void house.undo(true);
@@ -363,8 +364,9 @@ export const stateRules: readonly Rule<StateHouse>[] = [
       // Who is called again gets a channel, backstage.
       const isCalled = before.streaming.guests.length > 0;
       const rows = contents.filter(({ field }) => !(isCalled && field.startsWith('mixer.')));
+      const halfWritten = typed.filter(({ field }) => /^library\.(newItem|songDraft)/.test(field));
       return () =>
-        told(differences(rows, before, house.state), 'There is another') ??
+        told(differences([...rows, ...halfWritten], before, house.state), 'There is another') ??
         told(inSight(before, house.state), 'People see another');
     },
   },

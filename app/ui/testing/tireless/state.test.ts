@@ -47,6 +47,14 @@ const mended = [
     'a take of all strips begins or ends',
     'a snapshot is recalled › 1',
   ],
+  ['library › patchSongDraft › {"title":"Te Deum"}', 'the page is loaded anew'],
+  // The layers on Program meant the default camera, and that was forgotten.
+  [
+    'program › offerActiveCamera › [{"deviceId":"camera-1","label":"Camera 1"}]',
+    'program › setLiveMode › layer',
+    'program › takeSelected',
+    'the page is loaded anew',
+  ],
   ['a template is saved', 'a song is written', 'a template is recalled › 1'],
   ['another account signs in', 'the page is loaded anew'],
   ['a snapshot is saved', 'the loudspeakers are opened or closed', 'a snapshot is recalled › 1'],

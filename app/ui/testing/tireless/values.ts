@@ -63,6 +63,8 @@ const strip = oneOf({ mute: true }, { mute: false }, { fader: 0 }, { fader: 0.6 
 const words = oneOf('Hosanna', '');
 const layerFields = oneOf({ opacity: 40 }, { content: 'Welcome' }, { enabled: false }, { enabled: true }, { x: 10 });
 
+const [camera, otherCamera] = [1, 2].map((nth) => ({ deviceId: `camera-${nth}`, label: `Camera ${nth}` }));
+
 /**
  * How to make what an operation takes: by its name and type, or by its type alone. What is left out here is left to the
  * program itself: no operator gives it.
@@ -121,6 +123,7 @@ const makers: Readonly<Record<string, Make>> = {
     uploadedAt: '2026-01-04T08:00:00.000Z',
   }),
   NewLibraryItem: oneOf({ name: 'Doxology', type: 'song', detail: '', content: 'Praise\nGod' }),
+  'Partial<LibraryState>': oneOf({ newItem: { name: 'Doxology', type: 'song', detail: '', content: 'Praise' } }),
   'Partial<SongDraft>': oneOf({ title: 'Te Deum' }, { sectionText: 'We praise thee' }),
   'Partial<SectionText>': oneOf({ content: 'Amen' }),
   SingerRole: oneOf(...singerRoles),
@@ -136,7 +139,8 @@ const makers: Readonly<Record<string, Make>> = {
   LayerPlace: ({ state }) => placeInSight(state),
   LiveMode: oneOf('playlist', 'layer'),
   MasterEffects: oneOf(defaultMasterEffects, { ...defaultMasterEffects, bypass: true }),
-  VideoDevice: oneOf({ deviceId: 'camera-1', label: 'Camera 1' }, { deviceId: 'camera-2', label: 'Camera 2' }),
+  VideoDevice: oneOf(camera, otherCamera),
+  'readonly VideoDevice[]': oneOf([camera]),
   '...TextFormatChange': oneOf(['bold', true], ['bold', false], ['size', 80], ['align', 'left']),
   "Partial<Omit<AudioChannel, 'id' | keyof ChannelInput>>": oneOf(
     ...[{ mute: true }, { mute: false }, { fader: 0 }, { fader: 0.6 }, { solo: true }, { solo: false }],

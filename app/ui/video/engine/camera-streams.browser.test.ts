@@ -8,7 +8,7 @@ test('a camera that is pulled leaves no frozen picture, is named, and comes back
   const opening = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(made);
   onTestFinished(() => opening.mockRestore());
   const troubles: string[] = [];
-  onTestFinished(onColorTrouble((sentence) => troubles.push(sentence)));
+  onTestFinished(onColorTrouble(({ sentence }) => troubles.push(sentence)));
   const shown: (MediaStream | undefined)[] = [];
   const end = new CameraStreams().follow('pulpit', (stream) => shown.push(stream));
   await expect.poll(() => shown[0]?.active).toBe(true);

@@ -74,11 +74,14 @@ export class CameraStreams {
     shared.opening.then(
       ({ stream }) => {
         shared.stream = stream;
-        if (this.#pulled.delete(deviceId)) tellConsole('');
+        if (this.#pulled.delete(deviceId)) tellConsole(deviceId, '');
         const [track] = stream.getVideoTracks();
         track?.addEventListener('ended', () => {
           this.#pulled.add(deviceId);
-          tellConsole(`${track.label || 'A camera'} is gone. Its picture comes back once it is plugged in again.`);
+          tellConsole(
+            deviceId,
+            `${track.label || 'A camera'} is gone. Its picture comes back once it is plugged in again.`,
+          );
         });
       },
       // A camera that couldn't be opened is asked for anew by the next view.

@@ -12,24 +12,24 @@ export function troubleOf(problem: unknown): string {
     : 'Video processing unavailable';
 }
 
-/**
- * Tells the console, from whichever window: an output shows the original picture, and never a word about it. An empty
- * sentence takes the last one back.
- */
-export function tellConsole(sentence: string): void {
+/** `about`: a camera's id, or what else it is that has the trouble. An empty sentence takes back what was told of it. */
+type ColorTrouble = { readonly about: string; readonly sentence: string };
+
+/** Tells the console, from whichever window: an output shows the original picture, and never a word about it. */
+export function tellConsole(about: string, sentence: string): void {
   const channel = new BroadcastChannel(CHANNEL_NAME);
-  channel.postMessage(sentence);
+  channel.postMessage({ about, sentence } satisfies ColorTrouble);
   channel.close();
 }
 
 export function reportFailedPass(problem: unknown): undefined {
   const sentence = troubleOf(problem);
-  tellConsole(sentence.endsWith(RETAINED) ? sentence : `${sentence} / ${RETAINED}`);
+  tellConsole('color', sentence.endsWith(RETAINED) ? sentence : `${sentence} / ${RETAINED}`);
 }
 
 /** Ends with the returned function. */
-export function onColorTrouble(listener: (sentence: string) => void): () => void {
+export function onColorTrouble(listener: (trouble: ColorTrouble) => void): () => void {
   const channel = new BroadcastChannel(CHANNEL_NAME);
-  channel.onmessage = ({ data }: MessageEvent<string>) => listener(data);
+  channel.onmessage = ({ data }: MessageEvent<ColorTrouble>) => listener(data);
   return () => channel.close();
 }

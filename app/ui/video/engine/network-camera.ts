@@ -28,7 +28,7 @@ export function openNetworkCameraStream(deviceId: string, host = window.corvella
   const note = (words: string): void => {
     const isLost = words !== '' && (wasLost || notices.get(stream) === '');
     notices.set(stream, words);
-    if (isLost !== wasLost) tellConsole(isLost ? LOST : '');
+    if (isLost !== wasLost) tellConsole(deviceId, isLost ? LOST : '');
     wasLost = isLost;
   };
   const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, note);

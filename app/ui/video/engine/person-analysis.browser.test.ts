@@ -33,7 +33,7 @@ test('three windows take turns, and together keep to one budget', async () => {
 
 test('a slow window gives up, until the console asks it to try again', async () => {
   const told: string[] = [];
-  onTestFinished(onColorTrouble((sentence) => told.push(sentence)));
+  onTestFinished(onColorTrouble(({ sentence }) => told.push(sentence)));
   const output = openWindow(200);
   output.mask();
   await expect.poll(() => output.analysis.status.get().error).toBe('AI bypassed to protect live performance');

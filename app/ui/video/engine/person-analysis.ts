@@ -73,7 +73,7 @@ export class PersonAnalysis {
     const everyone = new BroadcastChannel(CHANNEL_NAME);
     everyone.postMessage({ retry: true } satisfies Word);
     everyone.close();
-    tellConsole('');
+    tellConsole('people', '');
   }
 
   async #run(): Promise<void> {
@@ -99,7 +99,7 @@ export class PersonAnalysis {
       if (signal.aborted) return;
       const error = problem instanceof Refusal ? problem.message : 'AI unavailable / original video retained';
       this.#stop(error);
-      tellConsole(error);
+      tellConsole('people', error);
     }
   }
 

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { endUnusedCaptures } from '../../program/engine/end-unused-captures.ts';
 import { addLiveLayerOfKind, removeLiveLayer, setLiveMode } from '../../program/operations/live-layers.ts';
 import { takeSelected } from '../../program/operations/take.ts';
@@ -47,18 +47,43 @@ test('another window gets the picture, then that of the next source, and none af
   await booth.startScreenCapture('slides');
   await expect.poll(() => strongest(video)).toBe('blue');
 
-  // Somebody closes the shared window: its last picture stays until the operator stops it.
+  // Somebody closes the shared window: its last picture stays for a moment, and the operator hears of it until they act.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const [track] = booth.captures.get().get('slides')?.stream?.getTracks() ?? [];
   track?.stop();
   track?.dispatchEvent(new Event('ended'));
-  await expect.poll(() => booth.captures.get().get('slides')?.lost).toEqual(expect.any(String));
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  const lost = () => booth.captures.get().get('slides')?.lost;
+  await expect.poll(lost).toEqual(expect.any(String));
   expect([strongest(own), strongest(video)]).toEqual(['blue', 'blue']);
   // Also in a window that opens only now.
   const late = viewIn(new CaptureStreamRegistry());
   await expect.poll(() => strongest(late)).toBe('blue');
+  vi.advanceTimersByTime(3000);
+  await expect.poll(() => [own, video, late].map(({ srcObject }) => srcObject)).toEqual([null, null, null]);
+  expect(lost()).toEqual(expect.any(String));
   booth.stopScreenCapture('slides');
-  await expect.poll(() => video.srcObject).toBeNull();
+  expect(lost()).toBeUndefined();
+});
+
+test('the browser’s own “Stop sharing” takes a whole screen away at once, and a picker that stands open goes on', async () => {
+  const [desk, slides] = [screen('red'), screen('blue')];
+  const [track] = desk.getVideoTracks();
+  if (track) track.getSettings = () => ({ displaySurface: 'monitor' });
+  let choose = (_: MediaStream) => {};
+  const choice = new Promise<MediaStream>((resolve) => {
+    choose = resolve;
+  });
+  const asked = [Promise.resolve(desk), choice];
+  const booth = new CaptureStreamRegistry(async () => asked.shift() ?? slides);
+  const own = viewIn(booth);
+  await booth.startScreenCapture('slides');
+  const starting = booth.startScreenCapture('slides');
+  track?.stop();
+  await expect.poll(() => own.srcObject).toBeNull();
+  expect(booth.captures.get().get('slides')?.lost).toBeUndefined();
+  choose(slides);
+  expect(await starting).toBe(true);
 });
 
 test('a source that is chosen after the stop is not shared', async () => {

@@ -7,15 +7,21 @@ import { lastFrameOf, stillTrack } from './last-picture.ts';
 /** `monitor`: the picker offers whole screens first. */
 export type CaptureSurface = 'monitor' | 'window';
 
-/** A new record with every start and stop: a picker that answers late sees by it that it was overtaken. */
 export type Capture = {
   readonly stream?: MediaStream;
   readonly status: string;
-  /** The source, which was closed while it was shared. The stream goes on with its last picture. */
+  /** The source, which has ended while it was shared. */
   readonly lost?: string;
 };
 
+/**
+ * The browser doesn't tell whether a window was closed or somebody has pressed its own "Stop sharing", perhaps for a
+ * message that nobody should read. Until then the audience sees its last picture.
+ */
+const LAST_PICTURE_MS = 3000;
+
 export const noCapture: Capture = { status: 'Choose an entire screen, a window or a browser tab.' };
+const stopped: Capture = { status: 'Sharing stopped. Choose a source to reconnect.' };
 
 type Picker = (wish: DisplayMediaStreamOptions) => Promise<MediaStream>;
 
@@ -44,6 +50,8 @@ export class CaptureStreamRegistry {
   readonly captures = new Signal<ReadonlyMap<string, Capture>>(new Map());
   readonly #sharing = new CaptureVideoSharing((id) => this.#streamOf(id));
   readonly #pick: Picker;
+  /** What was asked last: a picker that answers late sees by it that it was overtaken. */
+  readonly #asked = new Map<string, object>();
 
   constructor(pick = pickDisplay) {
     this.#pick = pick;
@@ -53,9 +61,10 @@ export class CaptureStreamRegistry {
   async startScreenCapture(id: string, surface?: CaptureSurface, frameRate = 30): Promise<boolean> {
     // Left alone the picker opens on the browser's tabs, and the desktop program has none.
     const displaySurface = surface ?? (window.corvellanDesktop && 'window');
-    const asking = { ...this.captures.get().get(id), status: 'Select a source in the screen sharing picker.' };
-    this.#set(id, asking);
-    const isOvertaken = () => this.captures.get().get(id) !== asking;
+    const asking = {};
+    this.#asked.set(id, asking);
+    this.#tell(id, 'Select a source in the screen sharing picker.');
+    const isOvertaken = () => this.#asked.get(id) !== asking;
     try {
       const stream = await this.#pick({ audio: false, video: { displaySurface, frameRate: { ideal: frameRate } } });
       const [track] = stream.getVideoTracks();
@@ -68,29 +77,34 @@ export class CaptureStreamRegistry {
       this.#replace(id, { stream, status });
       return true;
     } catch (problem) {
-      if (!isOvertaken()) this.#set(id, { ...asking, status: failure(problem) });
+      if (!isOvertaken()) this.#tell(id, failure(problem));
       return false;
     }
   }
 
-  /** Nobody has pressed anything: the audience keeps the last picture, here, in other windows and in those to come. */
   async #watchEnd(id: string, stream: MediaStream, track: MediaStreamTrack): Promise<void> {
+    const { displaySurface } = track.getSettings();
     const last = await lastFrameOf(track);
-    if (this.#streamOf(id) === stream) {
-      const status = 'The shared source was closed. Its last picture stays: choose a source, or stop sharing.';
+    const isShared = () => this.#streamOf(id) === stream;
+    // Nobody can close a whole screen.
+    if (isShared() && displaySurface === 'monitor') this.#replace(id, stopped);
+    if (isShared()) {
       if (last) {
         // In the same stream: every view goes on, and none begins anew with nothing to show.
         stream.addTrack(stillTrack(last));
         stream.removeTrack(track);
         this.#sharing.publish(id);
       }
-      this.#set(id, { stream, status, lost: nameOf(track) });
+      const lost = { status: 'The source was closed, or no longer shared. Choose another one.', lost: nameOf(track) };
+      this.#set(id, { stream, ...lost });
+      setTimeout(() => isShared() && this.#replace(id, lost), LAST_PICTURE_MS);
     }
     last?.close();
   }
 
   stopScreenCapture(id: string): void {
-    this.#replace(id, { status: 'Sharing stopped. Choose a source to reconnect.' });
+    this.#asked.delete(id);
+    this.#replace(id, stopped);
   }
 
   /** Stops and forgets the captures that are not wanted any more, also those whose picker still stands open. */
@@ -125,6 +139,10 @@ export class CaptureStreamRegistry {
 
   #streamOf(id: string): MediaStream | undefined {
     return this.captures.get().get(id)?.stream;
+  }
+
+  #tell(id: string, status: string): void {
+    this.#set(id, { ...this.captures.get().get(id), status });
   }
 
   #set(id: string, capture: Capture): void {

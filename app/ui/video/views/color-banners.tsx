@@ -10,22 +10,27 @@ import type { SharedLutItem } from '../model/shared-lut.ts';
 export default function ColorBanners() {
   return (
     <>
-      <ColorTroubleBanner />
+      <ColorTroubleBanners />
       <SharedLutUpdateBanner />
     </>
   );
 }
 
 /** The audience sees the original picture, in this window or in an output: the operator has to know why. */
-function ColorTroubleBanner() {
-  const [trouble, setTrouble] = useState('');
-  useEffect(() => onColorTrouble(setTrouble), []);
-  if (!trouble) return null;
-  return (
-    <Notice tone="warn" action={<Button onClick={() => setTrouble('')}>Dismiss</Button>}>
-      {trouble}
-    </Notice>
+function ColorTroubleBanners() {
+  const [told, setTold] = useState<ReadonlyMap<string, string>>(new Map());
+  useEffect(
+    () => onColorTrouble(({ about, sentence }) => setTold((before) => new Map(before).set(about, sentence))),
+    [],
   );
+  const dismiss = (trouble: string) => setTold(new Map([...told].filter(([, sentence]) => sentence !== trouble)));
+  return [...new Set(told.values())]
+    .filter((sentence) => sentence !== '')
+    .map((sentence) => (
+      <Notice key={sentence} tone="warn" action={<Button onClick={() => dismiss(sentence)}>Dismiss</Button>}>
+        {sentence}
+      </Notice>
+    ));
 }
 
 function SharedLutUpdateBanner() {

@@ -74,7 +74,7 @@ function Cameras() {
           value={useSelected((state) => state.compositor.activeDeviceId)}
           onChoose={(activeDeviceId) => shell.run(changeCompositor, { activeDeviceId })}
         />
-        <Button onClick={() => void cameras.detectVideoDevices()}>Detect Cameras</Button>
+        <Button onClick={() => void cameras.detectVideoDevices(false)}>Detect Cameras</Button>
       </Row>
       <Slot name="camera-tools" />
     </section>

@@ -71,7 +71,7 @@ function VideoSource({ layer, onChange }: FieldsProps) {
           value={layer.deviceId ?? ''}
           onChoose={(deviceId) => onChange({ deviceId })}
         />
-        <Button onClick={() => void cameras.detectVideoDevices()}>Detect</Button>
+        <Button onClick={() => void cameras.detectVideoDevices(false)}>Detect</Button>
       </Row>
     </>
   );

@@ -47,6 +47,7 @@ export class CompanionClient {
   #busy = false;
   #closed = false;
   #isOlder = false;
+  #knowsPresses = true;
 
   constructor(pairing: CompanionPairing, changed: (status: CompanionStatus) => void, failed: (text: string) => void) {
     this.#caller = { pairing, clientId: crypto.randomUUID() };
@@ -57,6 +58,11 @@ export class CompanionClient {
   /** It knows neither edits nor seeks. */
   get isOlder(): boolean {
     return this.#isOlder;
+  }
+
+  /** It works out itself what a press means. */
+  get knowsPresses(): boolean {
+    return this.#knowsPresses;
   }
 
   get commandsPending(): boolean {
@@ -112,8 +118,10 @@ export class CompanionClient {
     if (this.#closed) return void this.#failed(DISCONNECTED);
     const nearest = this.#queue.findLastIndex((one) => !isContinuous(one) || controlOf(one) === controlOf(command));
     const waiting = this.#queue[nearest];
+    const last = this.#queue.at(-1);
+    const isNextLetter = command.type === 'edit' && last?.type === 'edit' && command.isUndo === last.isUndo;
     if (waiting && isContinuous(waiting)) this.#queue[nearest] = command;
-    else if (command.type === 'edit' && this.#queue.at(-1)?.type === 'edit') this.#queue.splice(-1, 1, command);
+    else if (isNextLetter) this.#queue.splice(-1, 1, command);
     else if (this.#queue.length >= LONGEST_QUEUE) this.#lose('Companion command queue full');
     else {
       this.#queue.push(command);
@@ -148,6 +156,7 @@ export class CompanionClient {
     if ('error' in news) this.#lose(news.error);
     else if (!this.#closed) {
       this.#isOlder = !news.status.editSupport;
+      this.#knowsPresses = news.status.pressSupport === true;
       this.#changed(news.status);
     }
   }

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { defaultConsoleWorkspace } from '../../../../shared/lighting/console-workspace.ts';
+import { seekTimelinePlayback } from '../../../../shared/lighting/cue-timeline.ts';
 import { LightingEngine } from '../../../../shared/lighting/lighting-engine.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
 import { deleteScene } from '../../model/show-edits.ts';
 import { smallRig } from '../../testing/rig.ts';
-import { forOlderCompanion } from './older-companions.ts';
+import { forOlderCompanion, plainCommand } from './older-companions.ts';
 
 const show = smallRig();
 const workspace = { ...defaultConsoleWorkspace(), programmer: { Wash: { red: 1 } } };
@@ -26,4 +27,17 @@ test.each<[string, LightingEngineCommand, readonly number[]]>([
   expect(commands.map(({ type }) => type)).not.toContain(command.type === 'scene' ? 'edit' : command.type);
   send(...commands);
   expect(engine.snapshot()?.universes[1]?.slice(0, 2)).toEqual(slots);
+});
+
+const song = { type: 'seek', listId: 'song', positionMs: 0 } as const;
+const back = { type: 'cue', listId: 'song', operation: 'back' } as const;
+
+test.each<[string, LightingEngineCommand, LightingEngineCommand | undefined, isAheadOfReport?: boolean]>([
+  ['Play of a song that runs, as nothing', { ...song, type: 'play' }, undefined],
+  ['Play right after Stop, whatever the report says', { ...song, type: 'play' }, { ...song, paused: false }, true],
+  ['a seek of it', song, { ...song, paused: false }],
+  ['Back, with its list', { ...back, goesOn: true }, back],
+])('a companion that knows no presses is sent %s', (_, press, command, isAheadOfReport = false) => {
+  const { playback } = seekTimelinePlayback(show, 'song', 1000, false);
+  expect(plainCommand(press, show, playback, isAheadOfReport)).toEqual(command);
 });

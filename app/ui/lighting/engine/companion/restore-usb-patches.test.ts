@@ -23,8 +23,9 @@ async function savedStore() {
 test.each<[string, UsbDmxDevice[], Partial<UsbDmxStatus>, boolean | string, string[]]>([
   ['by its serial number at a new path, else by its path', [at('c', 'S1'), at('a'), at('b')], {}, true, ['b 2', 'c 1']],
   ['not when one is missing', [at('a', 'S1'), at('c')], {}, 'absent or ambiguous', []],
-  ['not when one is there twice', [at('a', 'S1'), at('c', 'S1'), at('b')], {}, 'absent or ambiguous', []],
-  ['by a companion that waits for it', [at('a', 'S1')], { waitsForDevices: true }, true, ['b 2', 'a 1']],
+  ['by its path among several of its number', [at('c', 'S1'), at('a', 'S1'), at('b')], {}, true, ['b 2', 'a 1']],
+  ['not when none of those has its path', [at('c', 'S1'), at('d', 'S1'), at('b')], {}, 'absent or ambiguous', []],
+  ['by a companion that waits for it', [at('a', 'S1')], { waitsForDevices: true }, true, ['a 1', 'b 2']],
   ['also after one that is refused', [at('busy', 'S1'), at('b')], {}, 'in use', ['b 2']],
   ['later when it is in use', [at('busy', 'S1'), at('b')], { waitsForDevices: true }, 'in use', ['b 2', 'a 1']],
   ['not without its driver', [at('a', 'S1'), at('b')], { drivers: [] }, 'Update the Lighting companion', []],
@@ -46,6 +47,14 @@ test.each<[string, UsbDmxDevice[], Partial<UsbDmxStatus>, boolean | string, stri
     typeof outcome === 'string' ? expect.stringContaining(outcome) : outcome,
     connections,
   ]);
+});
+
+test('a second interface with the same number is remembered beside the first', async () => {
+  const store = createMemoryStore();
+  const devices = [at('a', 'S1'), at('b', 'S1')];
+  for (const [index, device] of devices.entries())
+    await saveUsbPatch(store, ACCOUNT, device, index + 1, 'usb-pro', devices);
+  expect(listSavedUsbPatches(store, ACCOUNT).map(({ path }) => path)).toEqual(['a', 'b']);
 });
 
 test('a new patch takes the place of a stale one, and a forgotten one doesn’t come back in the older form', async () => {

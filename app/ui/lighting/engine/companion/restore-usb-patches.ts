@@ -25,14 +25,15 @@ export async function restoreUsbPatches(
 
   const devices = await listUsbDevices(client);
   const wishes = patches.map((patch) => {
-    const device = findUsbDevice(patch, devices);
+    const others = patches.filter((one) => one !== patch);
+    const device = findUsbDevice(patch, devices, others);
     refuseUnless(
       device !== undefined || usb.waitsForDevices === true,
       'A saved USB interface is absent or ambiguous. Choose the interface again; output remains off.',
     );
     const { universe, driver } = patch;
     const awaited = { ...patch, wait: true, universe, driver, ...usbModel };
-    return { driver, awaited, wish: device ? { path: device.path, universe, driver, ...usbModel } : awaited };
+    return { driver, awaited, wish: device && { path: device.path, universe, driver, ...usbModel } };
   });
   refuseUnless(
     wishes.every(
@@ -41,10 +42,12 @@ export async function restoreUsbPatches(
     'Update the Lighting companion to restore these USB drivers',
   );
   const refusals: unknown[] = [];
-  for (const { wish, awaited } of wishes)
-    await client.request('/usb/connect', wish).catch(async (refusal) => {
+  // Those that are there come first: an awaited one would be given its twin.
+  const inOrder = [...wishes.filter(({ wish }) => wish), ...wishes.filter(({ wish }) => !wish)];
+  for (const { wish, awaited } of inOrder)
+    await client.request('/usb/connect', wish ?? awaited).catch(async (refusal) => {
       refusals.push(refusal);
-      if (usb.waitsForDevices && wish !== awaited) await client.request('/usb/connect', awaited).catch(() => {});
+      if (usb.waitsForDevices && wish) await client.request('/usb/connect', awaited).catch(() => {});
     });
   if (refusals.length > 0) throw refusals[0];
   return true;

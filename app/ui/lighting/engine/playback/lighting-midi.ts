@@ -97,7 +97,7 @@ export class LightingMidi implements Engine, MidiTeaching {
 
   get isAtWork(): boolean {
     const { connected, wanted } = this.state.get();
-    return connected && wanted;
+    return connected && wanted && this.#parts.desk.isInUse;
   }
 
   /** As the operator left it. After a no, only they may have the question put again. */
@@ -193,9 +193,7 @@ export class LightingMidi implements Engine, MidiTeaching {
   settle(choice: 'replace' | 'cancel'): void {
     const { taken } = this.state.get();
     this.state.change({ taken: undefined });
-    if (!taken || choice === 'cancel') return;
-    this.#parts.taught.releaseBeside(this, addressOf(taken.control));
-    this.#map(taken.control);
+    if (taken && choice === 'replace') this.#map(taken.control, true);
   }
 
   targetsOf(control: MidiAddress): readonly string[] {
@@ -211,16 +209,19 @@ export class LightingMidi implements Engine, MidiTeaching {
     desk.commitShow({ ...desk.show, midiBindings: desk.show.midiBindings.filter((one) => !freed.includes(one)) });
   }
 
-  #map(mapped: MappedControl): void {
+  /** What can't be mapped takes nothing from others, and asks nothing. */
+  #map(mapped: MappedControl, replaces = false): void {
     const { desk, controls, taught } = this.#parts;
-    const targets = taught.targetsBeside(this, addressOf(mapped));
-    if (targets.length > 0) {
-      this.state.change({ learning: false, taken: { control: mapped, targets } });
-      return;
-    }
     const { actionValue } = controls.forms.get();
     try {
-      desk.commitShow(withMidiMapping(desk.show, newLightId(), mapped, actionValue));
+      const show = withMidiMapping(desk.show, newLightId(), mapped, actionValue);
+      const targets = replaces ? [] : taught.targetsBeside(this, addressOf(mapped));
+      if (targets.length > 0) {
+        this.state.change({ learning: false, taken: { control: mapped, targets } });
+        return;
+      }
+      if (replaces) taught.releaseBeside(this, addressOf(mapped));
+      desk.commitShow(show);
       this.status.say('Mapping saved');
     } catch (problem) {
       this.status.fail(messageOf(problem, 'Invalid MIDI mapping'));

@@ -25,7 +25,7 @@ test('while GO’s list is gone no edit changes the one that is offered, and Und
   expect(offered).toEqual(['late', 'late', 'late', 'service']);
 });
 
-test('behind the end of a chosen song every GO goes on in the service, however fast they come', () => {
+test('behind the end of a chosen song every GO goes on in the service, however fast they come, and Back follows', () => {
   const { desk, engines, pass } = openStage();
   const controls = engines.get(playbackControls);
   const placeOfService = () => controls.playback?.places.find(([id]) => id === 'service')?.[1];
@@ -43,4 +43,7 @@ test('behind the end of a chosen song every GO goes on in the service, however f
   controls.step('go');
   pass(1000);
   expect(placeOfService()).toBe(2);
+  controls.step('back');
+  pass(1000);
+  expect([placeOfService(), controls.playback?.listId]).toEqual([1, 'service']);
 });

@@ -19,10 +19,9 @@ function playing() {
   });
   const desk = {
     show: smallRig(),
-    isAheadOfReport: false,
     engine: { snapshot: heard },
     sendPlayback: (command: unknown) => engine.post(command),
-    seekTimeline(listId: string, positionMs: number, paused: boolean) {
+    seekTimeline(listId: string, positionMs: number, paused?: boolean) {
       engine.post({ type: 'seek', listId, positionMs, paused });
       return true;
     },
@@ -70,6 +69,64 @@ test('after a seek or a stop, reports from before it are passed over', () => {
   hear(sought);
   wait(400);
   expect(shown()).toBe(0);
+});
+
+type Playing = ReturnType<typeof playing>;
+
+test.each<[string, (stage: Playing) => void, (stage: Playing) => void, object]>([
+  [
+    'a click on a clip after Stop leaves the song standing there',
+    ({ playheads, song }) => playheads.stop(song),
+    ({ playheads, song }) => playheads.seek(song, 60_000),
+    { listId: 'song', cueIndex: 1, paused: true },
+  ],
+  [
+    'a seek after Play lets it run',
+    ({ playheads, song, desk, wait, hear }) => {
+      playheads.stop(song);
+      hear(wait(1000));
+      playheads.play(song);
+      expect(desk.engine.snapshot.get()?.listId).toBe('');
+    },
+    ({ playheads, song }) => playheads.seek(song, 70_000),
+    { listId: 'song', cueIndex: 1, paused: false },
+  ],
+  [
+    'Play after Pause goes on',
+    ({ desk }) => desk.sendPlayback({ type: 'pause' }),
+    ({ playheads, song }) => playheads.play(song),
+    { cueIndex: 0, paused: false, timelineClock: { elapsedMs: 10_400 } },
+  ],
+  [
+    'Play after a scene begins anew',
+    ({ desk }) => desk.sendPlayback({ type: 'scene', id: 'dawn' }),
+    ({ playheads, song }) => playheads.play(song),
+    { cueIndex: 0, paused: false, timelineClock: { elapsedMs: 200 } },
+  ],
+])('%s, though no report tells of the first press yet', (_, press, then, outcome) => {
+  const stage = playing();
+  press(stage);
+  stage.wait(200);
+  then(stage);
+  stage.wait(25);
+  expect(stage.wait(200)).toMatchObject(outcome);
+});
+
+test.each<[string, (stage: Playing) => void, number]>([
+  ['a song begins anew after a scene', ({ desk }) => desk.sendPlayback({ type: 'scene', id: 'dawn' }), 0],
+  [
+    'a song whose cue is deleted on stage stays where it was',
+    ({ desk, song }) => {
+      desk.show = changeCueList(desk.show, song.id, { cues: song.cues.slice(1) });
+      desk.sendPlayback({ type: 'edit', show: desk.show });
+    },
+    10_200,
+  ],
+])('%s', (_, press, position) => {
+  const stage = playing();
+  press(stage);
+  stage.hear(stage.wait(200));
+  expect(stage.shown()).toBe(position);
 });
 
 test('a report of the list as it was before an edit doesn’t move it', () => {

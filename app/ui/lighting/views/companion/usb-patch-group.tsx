@@ -68,7 +68,7 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   function patch() {
     if (!device) return;
     applyDmxSetting('/usb/connect', { path: device.path, driver, ...usbModel, universe }, () =>
-      link.rememberUsbPatch(device, universe, driver),
+      link.rememberUsbPatch(device, universe, driver, devices),
     );
   }
   function unpatch({ path, universe }: UsbPatchStatus) {

@@ -84,6 +84,7 @@ const PatchRow = memo(({ fixture, profile }: PatchedLight) => {
         {/* Loose: a number out of range is refused with its reason, not patched as the nearest one. */}
         <NumberField
           loose
+          isPatient
           aria-label={`${name} universe`}
           min={1}
           max={UNIVERSES}
@@ -94,6 +95,7 @@ const PatchRow = memo(({ fixture, profile }: PatchedLight) => {
       <td>
         <NumberField
           loose
+          isPatient
           aria-label={`${name} address`}
           min={1}
           max={SLOTS}

@@ -1,15 +1,9 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
-import {
-  colorAttributes,
-  type FixtureAttribute,
-  isManualChannelAttribute,
-} from '../../../../shared/lighting/attributes.ts';
+import { type FixtureAttribute, isManualChannelAttribute } from '../../../../shared/lighting/attributes.ts';
 import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
-import { profileHasAttribute } from '../../../../shared/lighting/profiles.ts';
 import { Button, CheckBox, ColorField, Disclosure, EmptyState, Grid, Group, Icon, Panel } from '../../../kit/index.ts';
-import { setProgrammerAttributes } from '../../engine/programmer-edits.ts';
-import { heldLights, selectedAttributes } from '../../model/programmer.ts';
+import { hasRgb, heldLights, lightsOf, selectedAttributes, withColor } from '../../model/programmer.ts';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import { GroupMasters } from '../group-masters.tsx';
 import { NamedStaticChoices } from '../named-static-choices.tsx';
@@ -91,21 +85,12 @@ function FaderBank({
   );
 }
 
-const rgb = ['red', 'green', 'blue'] as const;
-const otherEmitters = colorAttributes.filter((color) => !rgb.some((one) => one === color));
-
-const hasRgb = ({ profile }: PatchedLight): boolean => rgb.every((color) => profileHasAttribute(profile, color));
-
 function ColorPicker() {
   const desk = useConsole();
-  // With its white on, a red light is pink.
-  const pick = (hex: string) =>
-    setProgrammerAttributes(desk, [
-      ...rgb.map(
-        (color, index) => [color, Number.parseInt(hex.slice(1 + 2 * index, 3 + 2 * index), 16) / 255] as const,
-      ),
-      ...otherEmitters.map((color) => [color, 0] as const),
-    ]);
+  const pick = (hex: string) => {
+    const { selected, programmer } = desk.workspace;
+    desk.setWorkspace({ programmer: withColor(programmer, lightsOf(desk.show, selected), hex) });
+  };
   return (
     <ColorField
       label="Color"

@@ -147,6 +147,7 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
             value={Number((duration / unitMs).toPrecision(12))}
             min={1 / unitMs}
             max={maxCueDurationMs / unitMs}
+            isProposal={cue.followMs === null}
             onValue={(typed) => time(() => setCueDuration(cue, Math.round(typed * unitMs)))}
           />
           <Choice
@@ -192,6 +193,7 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
 
 type BoundedProps = Readonly<Record<'value' | 'min' | 'max', number>> & {
   readonly label: string;
+  readonly isProposal?: boolean;
   readonly onValue: (value: number) => void;
 };
 

@@ -45,6 +45,9 @@ export function PlaylistDrawer() {
               shell.run(addPlaylist, nameBefore.current);
               nameBefore.current = undefined;
             })}
+            onBlur={() => {
+              nameBefore.current = undefined;
+            }}
           >
             New
           </Button>

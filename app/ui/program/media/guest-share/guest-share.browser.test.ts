@@ -92,6 +92,35 @@ test('a window draws its own guest directly, and holds nothing open once all hav
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('an output takes an offer that comes late, and asks anew when its answer fails or is never heard', async () => {
+  fakeUpkeep();
+  const { output, channel } = openWindows();
+  const requests: string[] = [];
+  const answer = new Promise<string>((resolve) => {
+    channel.onmessage = ({ data: { type, request } }) => {
+      if (type === 'request' && !requests.includes(request)) requests.push(request);
+      if (type === 'answer') resolve(request);
+    };
+  });
+  const anna = output.subscribeGuestVideo('anna');
+  onTestFinished(anna.release);
+  const asked = (times: number) => expect.poll(() => requests.length).toBe(times);
+  const offer = (sdp: object) => channel.postMessage({ type: 'offer', from: 'console', request: requests.at(-1), sdp });
+
+  await asked(1);
+  vi.advanceTimersByTime(6000);
+  offer({ type: 'offer', sdp: 'torn' });
+  await asked(2);
+  vi.advanceTimersByTime(6000);
+  const sender = newLoopbackPeer(() => {});
+  onTestFinished(() => sender.close());
+  sender.addTransceiver('video');
+  offer(await describe(sender));
+  expect(await answer).toBe(requests[1]);
+  vi.advanceTimersByTime(17_000);
+  await asked(3);
+});
+
 test('receivers share one painting of a guest, which ends when they have fallen silent', async () => {
   const anna = caller('anna', 'red');
   fakeUpkeep();

@@ -2,7 +2,10 @@ import { randomUuid } from '../../../shell/engine/moment.ts';
 import { addOrQueueIce, describe, flushQueuedIce, newLoopbackPeer } from './loopback-peer.ts';
 import type { GuestSurface, Received, ShareWindow } from './messages.ts';
 
+/** Where answers fail at once, asking goes on with pauses. */
 const ASK_AGAIN_MS = 3000;
+/** A console that loads anew in this moment has forgotten who asked. */
+const FORGOTTEN_AFTER_MS = 15_000;
 
 export type GuestVideoSubscription = {
   /** Nothing while the guest's picture isn't there. */
@@ -18,7 +21,8 @@ type Subscription = {
   readonly ice: RTCIceCandidateInit[];
   readonly invalidations: Set<() => void>;
   request: string;
-  lastRequest: number;
+  /** When this request was first made, or its offer answered. */
+  requestedAt: number;
   users: number;
   pc: RTCPeerConnection | undefined;
   /** The guest is live in this very window: nothing needs to travel. */
@@ -80,7 +84,7 @@ export class GuestSubscriptions {
   async hear(message: Received): Promise<void> {
     const subscription = [...this.#subscriptions.values()].find(({ request }) => request === message.request);
     if (!subscription) return;
-    if (message.type === 'ended') resetGuestSubscription(subscription);
+    if (message.type === 'ended') this.#beginAnew(subscription);
     if (message.type === 'ice') await addOrQueueIce(subscription.pc, subscription.ice, message.candidate);
     if (message.type === 'offer') await this.#answer(subscription, message.sdp, message.from);
   }
@@ -95,16 +99,26 @@ export class GuestSubscriptions {
 
   upkeep(): void {
     for (const subscription of this.#subscriptions.values()) {
-      const { guest, request, pc, lastRequest } = subscription;
+      const { guest, request, pc, requestedAt } = subscription;
       if (this.#isLocal(guest)) continue;
       this.#window.postGuestMessage({ type: 'ping', request });
-      const isLost = !pc || ['failed', 'closed'].includes(pc.connectionState);
-      if (!isLost || performance.now() - lastRequest <= ASK_AGAIN_MS) continue;
-      resetGuestSubscription(subscription);
-      subscription.request = randomUuid();
-      subscription.lastRequest = performance.now();
-      this.#window.postGuestMessage({ type: 'request', request: subscription.request, guest });
+      if (pc?.connectionState === 'connected') continue;
+      if (performance.now() - requestedAt > FORGOTTEN_AFTER_MS) this.#beginAnew(subscription);
+      // The same request: on a busy computer its offer may still be on the way.
+      else if (!pc) this.#ask(subscription);
     }
+  }
+
+  #ask({ guest, request }: Subscription): void {
+    this.#window.postGuestMessage({ type: 'request', request, guest });
+  }
+
+  #beginAnew(subscription: Subscription): void {
+    resetGuestSubscription(subscription);
+    const now = performance.now();
+    const isFirstFailure = now - subscription.requestedAt > ASK_AGAIN_MS;
+    Object.assign(subscription, { request: randomUuid(), requestedAt: now });
+    if (isFirstFailure) this.#ask(subscription);
   }
 
   #isLocal(guest: string): boolean {
@@ -118,13 +132,13 @@ export class GuestSubscriptions {
       ice: [],
       invalidations: new Set(),
       request: randomUuid(),
-      lastRequest: performance.now(),
+      requestedAt: performance.now(),
       users: 0,
       pc: undefined,
       local: this.#isLocal(guest),
     };
     this.#subscriptions.set(guest, subscription);
-    if (!subscription.local) this.#window.postGuestMessage({ type: 'request', request: subscription.request, guest });
+    if (!subscription.local) this.#ask(subscription);
     return subscription;
   }
 
@@ -135,16 +149,21 @@ export class GuestSubscriptions {
     subscription.pc?.close();
     const pc = newLoopbackPeer((candidate) => window.postGuestMessage({ type: 'ice', to, request, candidate }));
     subscription.pc = pc;
+    subscription.requestedAt = performance.now();
     pc.ontrack = ({ track }) => {
       video.srcObject = new MediaStream([track]);
       // It is refused only when the picture has gone again meanwhile.
       video.play().catch(() => {});
     };
     pc.onconnectionstatechange = () => {
-      if (['failed', 'closed', 'disconnected'].includes(pc.connectionState)) resetGuestSubscription(subscription);
+      if (['failed', 'closed', 'disconnected'].includes(pc.connectionState)) this.#beginAnew(subscription);
     };
-    await pc.setRemoteDescription(offer);
-    await flushQueuedIce(pc, subscription.ice);
-    window.postGuestMessage({ type: 'answer', to, request, sdp: await describe(pc) });
+    try {
+      await pc.setRemoteDescription(offer);
+      await flushQueuedIce(pc, subscription.ice);
+      window.postGuestMessage({ type: 'answer', to, request, sdp: await describe(pc) });
+    } catch {
+      if (subscription.pc === pc) this.#beginAnew(subscription);
+    }
   }
 }

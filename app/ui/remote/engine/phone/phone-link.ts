@@ -38,11 +38,15 @@ export type Sight = {
 
 type UnderWay = {
   readonly ticket: string;
-  readonly scope: RemoteScope;
+  readonly changesPreview: boolean;
   readonly sentAt: number;
   readonly answer: Promise<string>;
   readonly settle: (refusal: string) => void;
 };
+
+/** Whoever turns a page on Program and presses TAKE means the cue that the phone shows, not one that came since. */
+const changesPreview = (command: RemoteCommand): boolean =>
+  scopeOf(command) === 'queues' && !/^(queue\.(lines|blackout|clear)|background)\b/.test(command.type);
 
 const queueOf = (ticket: string) => ticket.split('.')[0];
 
@@ -91,13 +95,13 @@ export class PhoneLink {
 
   /**
    * For a press that names what is in Preview. Whoever chooses a cue and presses TAKE means that cue, also before the
-   * page shows it: the command is made when the presses of cues before it are answered. It is dropped with one that was
-   * refused.
+   * page shows it: the command is made when the presses before it that change Preview are answered. It is dropped with
+   * one that was refused.
    */
   async follow(command: (view: RemoteAreaView) => RemoteCommand): Promise<void> {
     const pressedAt = Date.now();
-    const ofCues = [...this.#underWay.values()].filter(({ scope }) => scope === 'queues');
-    const before = ofCues.map(async ({ answer }) => (await answer) === '');
+    const ofPreview = [...this.#underWay.values()].filter(({ changesPreview }) => changesPreview);
+    const before = ofPreview.map(async ({ answer }) => (await answer) === '');
     const following = Promise.all([this.#following, ...before]).then(async (done) => {
       if (done.includes(false)) return false;
       if (Date.now() - pressedAt > COMMAND_LIFETIME_MS) return this.#refuse(COMMAND_EXPIRED);
@@ -122,7 +126,7 @@ export class PhoneLink {
     const answer = new Promise<string>((resolve) => {
       settle = resolve;
     });
-    this.#underWay.set(id, { ticket, scope: scopeOf(command), sentAt: Date.now(), answer, settle });
+    this.#underWay.set(id, { ticket, changesPreview: changesPreview(command), sentAt: Date.now(), answer, settle });
     // In their order, or a fader might end on a value that it only passed.
     this.#turn = this.#turn.then(() => this.#deliver({ id, ticket, command }, endsAt));
     const refusal = await answer;

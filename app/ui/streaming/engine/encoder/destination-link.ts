@@ -56,8 +56,10 @@ export class DestinationLink {
   #delivery: Delivery = { state: 'connecting', reason: '' };
   /** Its reason, without what it advises. */
   #trouble = '';
-  /** Those after a trouble of its own. What the console or the computer did is tried again without end. */
-  #retries = 0;
+  /** How often it broke off by a trouble of its own. What the console or the computer did is tried again without end. */
+  #breaks = 0;
+  /** Since the last of them: a line that stands still for a minute must not use up what the next one needs. */
+  #tries = 0;
   #vainRetries = 0;
   #waitsSince: number | undefined;
   #forceSoftware = false;
@@ -86,6 +88,11 @@ export class DestinationLink {
     };
   }
 
+  /** Of the present break, or else of the broadcast, each break as one. */
+  get #retries(): number {
+    return this.#tries || this.#breaks;
+  }
+
   /** Done when the last start has led to something: it sends, or has failed and said so. */
   get started(): Promise<void> {
     return this.#operation;
@@ -107,8 +114,8 @@ export class DestinationLink {
    * now is no fault of its own.
    */
   check(status: EncoderOutputStatus = {}, isOurTrouble = false): void {
-    const { state } = this.#delivery;
-    if (this.#isRetired || state === 'connecting') return;
+    const { state, advice } = this.#delivery;
+    if (this.#isRetired || state === 'connecting' || advice === GIVEN_UP) return;
     const { running = false, bytesReceived, diagnostic = '', isServerAway = false } = status;
     if (running && state !== 'failed' && this.#sender?.flows(bytesReceived)) {
       const isLastTry = this.#world.request.settings.reconnect && this.#retries >= MOST_RETRIES;
@@ -136,7 +143,10 @@ export class DestinationLink {
       return;
     }
     this.#waitsSince = undefined;
-    if (!this.#isOurTrouble) this.#retries += 1;
+    if (!this.#isOurTrouble) {
+      if (this.#tries === 0) this.#breaks += 1;
+      this.#tries += 1;
+    }
     this.#vainRetries += 1;
     this.#delivery = { state: 'connecting', reason: trouble };
     const count = this.#isOurTrouble ? '' : ` (${this.#retries}/${MOST_RETRIES})`;
@@ -167,6 +177,7 @@ export class DestinationLink {
       this.#delivery = { state: 'sending', reason: '' };
       this.#trouble = '';
       this.#vainRetries = 0;
+      this.#tries = 0;
       this.#hasSent = true;
       this.#isOurTrouble = false;
     } catch (problem) {

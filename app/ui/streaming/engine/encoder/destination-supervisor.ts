@@ -59,8 +59,9 @@ export class DestinationSupervisor implements EncoderSession {
     try {
       await Promise.any(first);
     } catch {
+      const reasons = reasonsOf(this.#all);
       await this.stop();
-      throw new Refusal(reasonsOf(links) || 'No destination accepted program media');
+      throw new Refusal(reasons || 'No destination accepted program media');
     }
     this.#watchLater();
   }

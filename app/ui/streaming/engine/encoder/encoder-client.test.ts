@@ -29,7 +29,7 @@ function open(health?: EncoderHealthReply) {
   async function start(ids: readonly string[], settings: Partial<StreamingSettings> = {}, ms = 1500) {
     const started = client
       .start({
-        destinations: ids.map((id) => destination(id)),
+        destinations: () => ids.map((id) => destination(id)),
         settings: { ...defaultStreamingSettings, ...settings },
         programStream: { getAudioTracks: () => [] } as unknown as MediaStream,
         onStatus: (message, state) => heard.all.push(`${state}: ${message}`),
@@ -57,6 +57,9 @@ describe('a helper that runs destinations apart', () => {
     expect(heard.all).toContain('reconnecting: b: reconnecting (3/3). Other destinations continue.');
     expect(heard.all.at(-1)).toBe('warning: b: refused; disable and re-enable this destination to retry');
     expect(heard.deliveries).toMatchObject({ a: { state: 'sending' }, b: { state: 'failed' } });
+    // Whatever this computer does later: another encoder may send there by now.
+    vi.setSystemTime(Date.now() + 600_000);
+    await pass(120_000);
     expect([startsOf('a').length, startsOf('b').length]).toEqual([1, 4]);
 
     helper.failure = () => '';
@@ -120,6 +123,20 @@ describe('a helper that runs destinations apart', () => {
     change('a', { running: false, diagnostic: 'Broken pipe' });
     await pass(5000);
     expect(heard.deliveries.a).toMatchObject({ state: 'failed', advice: expect.stringContaining('to retry') });
+  });
+
+  test('a line that stands still for long uses up one try, however often it was tried', async () => {
+    const { client, start, heard, change, helper, startsOf } = open();
+    await start(['a']);
+    for (const count of [1, 2]) {
+      helper.failure = () => 'Connection timed out';
+      change('a', { running: false, diagnostic: 'Connection timed out' });
+      await pass(30_000);
+      expect(startsOf('a').length).toBe(3 * count);
+      helper.failure = () => '';
+      await pass(90_000);
+      expect([heard.deliveries.a?.state, client.diagnostics()[0]?.retries]).toEqual(['sending', count]);
+    }
   });
 
   test('comes back however long the computer was too busy to make a slice', async () => {

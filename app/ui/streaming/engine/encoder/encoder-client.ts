@@ -15,7 +15,8 @@ import { SingleSession } from './single-session.ts';
 import { asJson, createEncoderTransport, type EncoderTransport } from './transport.ts';
 
 export type EncoderStartRequest = Omit<SessionRequest, 'outputs'> & {
-  readonly destinations: readonly StreamDestination[];
+  /** Asked right before any of them is called: one may have been taken out meanwhile. */
+  readonly destinations: () => readonly StreamDestination[];
 };
 
 export type EncoderReadiness = { readonly ready: boolean; readonly message?: string };
@@ -38,13 +39,13 @@ export class EncoderClient implements Engine {
 
   /** Done when media flows. */
   async start({ destinations, ...rest }: EncoderStartRequest): Promise<void> {
-    const request = { ...rest, outputs: destinations.filter(hasUrlAndKey).map(outputOf) };
-    refuseUnless(request.outputs.length > 0, 'No RTMP destination is ready');
     this.#turn += 1;
     const turn = this.#turn;
     await this.#session?.stop();
     const health: EncoderHealthReply = await this.transport('/health');
     refuseUnless(turn === this.#turn, 'Encoder startup cancelled');
+    const request = { ...rest, outputs: destinations().filter(hasUrlAndKey).map(outputOf) };
+    refuseUnless(request.outputs.length > 0, 'No RTMP destination is ready');
     this.#session = health.dynamicOutputs
       ? new DestinationSupervisor(request, this.transport, health)
       : new SingleSession(request, this.transport);

@@ -5,7 +5,7 @@ import { asJson } from './transport.ts';
 
 /** How often the helper is asked how its outputs fare. */
 export const WATCH_MS = 2000;
-/** For the whole broadcast: a line that keeps breaking needs a person. */
+/** For each break, and breaks in the whole broadcast: a line that keeps breaking needs a person. */
 export const MOST_RETRIES = 3;
 
 /** What to do, since the operator is mostly in another workspace. */

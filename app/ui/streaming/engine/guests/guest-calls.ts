@@ -1,11 +1,14 @@
-import { orUndo } from '../../../../shared/endings.ts';
+import { Endings, orUndo } from '../../../../shared/endings.ts';
 import type { GuestMember, GuestState } from '../../../../shared/guest-room.ts';
 import { sameContent } from '../../../../shared/keep.ts';
 import type { Loose } from '../../../../shared/record.ts';
+import type { AudioDevices } from '../../../mixer/engine/audio-devices.ts';
 import type { MixerEngine } from '../../../mixer/engine/mixer-engine.ts';
 import type { GuestShare } from '../../../program/media/guest-share/guest-share.ts';
 import type { Shell } from '../../../shell/shell.ts';
+import type { ColorSettings } from '../../../video/model/treatment.ts';
 import { backgroundGuests } from '../../model/guest-backgrounds.ts';
+import type { GuestsSection } from '../../model/guests-section.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
 import type { StreamAudio } from '../stream-audio.ts';
 import { GuestEntry } from './guest-entry.ts';
@@ -14,6 +17,7 @@ import type { GuestSignal } from './room-poll.ts';
 /** Where the guests' picture and sound go, and where what they hear comes from. */
 export type GuestOutlets = {
   readonly shell: Shell;
+  readonly devices: Pick<AudioDevices, 'returns'>;
   readonly mixer: Pick<MixerEngine, 'connectGuestAudio'>;
   readonly audio: Pick<StreamAudio, 'openGuestReturns' | 'refreshGuestReturnFeeds'>;
   readonly share: Pick<GuestShare, 'setLocalGuests'>;
@@ -34,21 +38,29 @@ export class GuestCalls {
   readonly #outlets: GuestOutlets;
   readonly #room: Room;
   readonly #entries = new Map<string, GuestEntry>();
-  readonly #stopWatching: () => void;
+  readonly #endings: Endings;
   /** What the mixer was given last. It patches every channel anew each time. */
   #fed: readonly unknown[] = [];
 
   constructor(outlets: GuestOutlets, room: Room) {
     this.#outlets = outlets;
     this.#room = room;
-    this.#stopWatching = outlets.shell.watch(
-      (state) => state.streaming.guestRoomOpen && backgroundGuests(state),
-      () => this.publishGuests(),
-    );
+    this.#endings = new Endings([
+      outlets.shell.watch(
+        (state) => state.streaming.guestRoomOpen && backgroundGuests(state),
+        () => this.publishGuests(),
+      ),
+      outlets.devices.returns.subscribe(() => this.#soundAgain()),
+    ]);
   }
 
   get all(): readonly GuestEntry[] {
     return [...this.#entries.values()];
+  }
+
+  /** How each of them is seen. */
+  get looks(): GuestsSection['guests'] {
+    return this.all.map(({ member: { id, name }, live, colors }) => ({ id, name, live, ...colors }));
   }
 
   get(guestId: string): GuestEntry | undefined {
@@ -57,7 +69,8 @@ export class GuestCalls {
 
   /** Calls that guest backstage, in place of any call before. The grade and the key stay: the face is the same. */
   async previewGuest(guestId: string, iceServers: RTCIceServer[], isWanted: () => boolean): Promise<void> {
-    const colors = this.get(guestId)?.colors ?? {};
+    const known = this.#outlets.shell.state.streaming.guestLooks.guests.find(({ id }) => id === guestId);
+    const { grade, lut, removal }: ColorSettings = known ?? {};
     this.disconnectGuest(guestId);
     const { guest } = await this.#room.ask<{ guest: GuestMember }>('state', {
       guest: guestId,
@@ -70,7 +83,7 @@ export class GuestCalls {
       send: (payload) => this.#room.ask('signal', { guest: guestId, generation: guest.generation, payload }),
       changed: () => this.#follow(entry),
     });
-    entry.treat(colors);
+    entry.treat({ grade, lut, removal });
     this.#entries.set(guestId, entry);
     await orUndo(
       () => entry.call(this.#outlets.audio.openGuestReturns().returnFor(guestId)),
@@ -136,8 +149,18 @@ export class GuestCalls {
   }
 
   close(): void {
-    this.#stopWatching();
+    this.#endings.end();
     this.disconnectAllGuests();
+  }
+
+  /**
+   * The browser plays the sound of all calls through one way out, and opens another once nobody holds that any more. Their
+   * pictures go on meanwhile.
+   */
+  #soundAgain(): void {
+    const sounds = this.all.flatMap(({ stream }) => stream?.getAudioTracks().map((track) => ({ stream, track })) ?? []);
+    for (const { stream, track } of sounds) stream.removeTrack(track);
+    for (const { stream, track } of sounds) stream.addTrack(track);
   }
 
   /** A line that falters takes its guest off air, and only the operator brings them back. */

@@ -2,6 +2,7 @@ import type { GuestMember } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { tryAgain } from '../../../../shared/waiting.ts';
+import { audioDevices } from '../../../mixer/engine/audio-devices.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
 import { followGuests } from '../../../program/engine/follow-guests.ts';
 import { guestShare } from '../../../program/media/guest-share/guest-share.ts';
@@ -15,6 +16,7 @@ import { Status } from '../../../shell/status.ts';
 import { accountStorageKey } from '../../../shell/stored.ts';
 import type { ColorSettings } from '../../../video/model/treatment.ts';
 import type { GuestLayout } from '../../model/guests.ts';
+import type { GuestsSection } from '../../model/guests-section.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
 import { streamAudio } from '../stream-audio.ts';
 import { GuestCalls, type GuestOutlets } from './guest-calls.ts';
@@ -50,7 +52,10 @@ export class GuestHost implements Engine {
       ask: (action, fields) => this.#ask(action, fields),
       tell: (sentence) => this.status.say(sentence),
       report: (sentence) => this.#report(sentence),
-      changed: () => this.sight.change({ calls: this.calls.all.map(callOf) }),
+      changed: () => {
+        this.sight.change({ calls: this.calls.all.map(callOf) });
+        this.#keepLooks();
+      },
     });
   }
 
@@ -59,6 +64,7 @@ export class GuestHost implements Engine {
       const room = await guestRoomRequest<GuestRoom>(this.#fetch, { action: 'create' });
       if (this.#isClosed) return undefined;
       this.#enter(room);
+      this.#shell.run(changeStreaming, { guestLooks: { layout: this.sight.get().layout, guests: [] } });
       return 'Room ready. Copy the invitation link and send it to your guests.';
     });
   }
@@ -75,6 +81,7 @@ export class GuestHost implements Engine {
         (problem) => !(problem instanceof RelayRefusal),
       );
       if (this.#isClosed || this.sight.get().room) return;
+      this.setLayout(this.#shell.state.streaming.guestLooks.layout);
       this.#enter(room);
       this.#isResumed = true;
       this.status.say('The guest room is open still.');
@@ -162,6 +169,7 @@ export class GuestHost implements Engine {
 
   setLayout(layout: GuestLayout): void {
     this.sight.change({ layout });
+    this.#keepLooks({ layout });
   }
 
   /** The service isn't told: the room ends there when its host has been silent for long. */
@@ -171,8 +179,22 @@ export class GuestHost implements Engine {
     this.calls.close();
   }
 
+  /** Also of who has dropped out, and may come back: backstage, as after any call. */
+  #keepLooks(change: Partial<GuestsSection> = {}): void {
+    const { guestLooks } = this.#shell.state.streaming;
+    const looks = this.calls.looks.map((one) => ({ ...one, live: false }));
+    const others = guestLooks.guests.filter(({ id }) => !looks.some((one) => one.id === id));
+    this.#shell.run(changeStreaming, { guestLooks: { ...guestLooks, guests: [...others, ...looks], ...change } });
+  }
+
+  /** A failure is told whatever was said meanwhile: somebody may be on air still. */
   #act(work: () => Promise<string | undefined>): Promise<boolean> {
-    return this.status.attempt(work, 'Guest action failed');
+    const failure = 'Guest action failed';
+    const told = (problem: unknown) => {
+      this.status.fail(problem, failure);
+      throw new Refusal(this.status.get().text);
+    };
+    return this.status.attempt(() => work().catch(told), failure);
   }
 
   #ask<Reply>(action: string, fields?: Loose): Promise<Reply> {
@@ -216,8 +238,9 @@ export class GuestHost implements Engine {
       this.calls.disconnectGuest(id);
       this.#report(`${name} has left the guest room.`);
     }
-    for (const { id, name } of members) {
-      if (!before.members.some((member) => member.id === id)) this.#report(`${name} is waiting backstage.`);
+    for (const { id, name, isBack } of members) {
+      const known = before.members.find((member) => member.id === id);
+      if (!known || (isBack && !known.isBack)) this.#report(`${name} is waiting backstage.`);
     }
   }
 
@@ -267,8 +290,13 @@ export const guestHost: EngineMaker<GuestHost> = (shell, { fetch, storage }, eng
     read: () => String(storage.get(key) ?? ''),
     write: (id) => void engines.get(storeWriter).write(key, id),
   };
-  const outlets = { shell, mixer: engines.get(mixerEngine), audio: engines.get(streamAudio), share: guestShare };
-  return new GuestHost(fetch, kept, outlets);
+  return new GuestHost(fetch, kept, {
+    shell,
+    devices: engines.get(audioDevices),
+    mixer: engines.get(mixerEngine),
+    audio: engines.get(streamAudio),
+    share: guestShare,
+  });
 };
 
 export const resumeGuestRoom: NonNullable<Area['start']> = (shell, _, engines) => {

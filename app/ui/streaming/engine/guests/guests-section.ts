@@ -36,10 +36,7 @@ async function restoreGuestsSection(host: GuestHost, { layout, guests }: GuestsS
 
 export const guestsSection = (host: GuestHost): SnapshotParticipant<GuestsSection> => ({
   renew: isGuestsFrame.renew,
-  capture: () => ({
-    layout: host.sight.get().layout,
-    guests: host.calls.all.map(({ member: { id, name }, live, colors }) => ({ id, name, live, ...colors })),
-  }),
+  capture: () => ({ layout: host.sight.get().layout, guests: host.calls.looks }),
   validate: validateGuestsSection,
   blank: () => noGuestsSection,
   restore: (section) => restoreGuestsSection(host, section),

@@ -71,6 +71,25 @@ test('two presses make one recording, which a sign-out finishes into the chosen 
   await expect.poll(stored).toEqual([]);
 });
 
+test('a stop while it starts ends the start, and the next press records', async () => {
+  const { recorder, record, streamProgramFeed, streaming } = open();
+  let arrive = () => {};
+  streamProgramFeed.mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => {
+      arrive = resolve;
+    });
+    return undefined;
+  });
+  const starting = recorder.startLocalRecording();
+  recorder.stopLocalRecording();
+  await record();
+  arrive();
+  await starting;
+  expect(streaming()).toMatchObject({ recording: true, recordingStatus: expect.stringContaining('Recording the') });
+  recorder.stopLocalRecording();
+  await expect.poll(() => streaming().recording).toBe(false);
+});
+
 test('what a page recorded until it crashed is offered by the next one', async () => {
   await open().record();
   const whileItRuns = open();
@@ -85,6 +104,9 @@ test('what a page recorded until it crashed is offered by the next one', async (
   expect(streaming().recordings[0]?.fileName).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
   // To the second, since the console names it.
   expect(Math.abs(Date.now() - shelf.brokeOffAt)).toBeLessThan(5000);
+  const later = open().shelf;
+  await later.opened;
+  expect(later.brokeOffAt).toBe(0);
   const downloads = catchDownloads();
   await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);

@@ -19,8 +19,8 @@ const PART_MS = 1000;
 const KEYFRAME_MS = 2000;
 
 const PACE_MS = 5000;
-/** Of the pictures that were asked for. With fewer, everybody sees that it jerks. */
-const LEAST_SHARE = 0.6;
+/** Of the pictures that were asked for. With fewer, everybody sees that it jerks; and only with nearly all it is well again. */
+const [LEAST_SHARE, WHOLE_SHARE] = [0.6, 0.9];
 
 const DISK_FULL =
   'The disk takes no more of the recording. It is held in memory: make room, or stop it and save it to another disk.';
@@ -33,6 +33,8 @@ export class LocalRecorder implements Engine {
   readonly #feeds: Pick<ProgramFeeds, 'streamProgramFeed'>;
   readonly #shelf: RecordingShelf;
   #recorder: MediaRecorder | undefined;
+  /** While it waits for picture and sound. */
+  #start: AbortController | undefined;
   /** From the first press until the recorder has stopped. */
   #isBusy = false;
   #isLeaving = false;
@@ -48,26 +50,43 @@ export class LocalRecorder implements Engine {
     this.#shelf = shelf;
   }
 
+  /** It records, or is about to. */
+  get isRunning(): boolean {
+    return this.#start !== undefined || this.#recorder?.state === 'recording';
+  }
+
   /** Tells in the recording status how it went. */
   async startLocalRecording(): Promise<void> {
     if (this.#isBusy) return this.#tell('Recording is already running');
     this.#isBusy = true;
     this.#isLeaving = false;
+    const start = new AbortController();
+    this.#start = start;
     let feed: ProgramCapture | undefined;
     try {
       const mimeType = this.#mimeType();
       feed = await this.#feeds.streamProgramFeed();
+      if (start.signal.aborted) return feed?.stop();
       refuseUnless(feed !== undefined, 'This browser cannot record the internal Program output.');
       this.#record(feed, mimeType);
     } catch (problem) {
       feed?.stop();
+      if (start.signal.aborted) return;
       this.#isBusy = false;
       this.#tell(sentenceOf(problem, 'Local recording could not start'));
+    } finally {
+      if (!start.signal.aborted) this.#start = undefined;
     }
   }
 
+  /** Also while it starts. */
   stopLocalRecording(): void {
-    if (this.#recorder?.state === 'recording') {
+    if (this.#start) {
+      this.#start.abort();
+      this.#start = undefined;
+      this.#isBusy = false;
+      this.#tell('Local recorder ready');
+    } else if (this.#recorder?.state === 'recording') {
       this.#recorder.stop();
       this.#shell.run(markRecordingStopped);
       // After a second press it would seem that the first has lost the recording.
@@ -77,14 +96,14 @@ export class LocalRecorder implements Engine {
   /** For a program that quits. Done when the file is where it belongs. */
   finish(): Promise<void> {
     this.#isLeaving = true;
-    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
+    if (this.isRunning) this.stopLocalRecording();
     this.#left ??= this.#saved.then(() => this.#shelf.leave());
     return this.#left;
   }
 
   /** The page outlives a sign-out, and has all the time that the file takes. */
   close(): void {
-    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
+    if (this.isRunning) this.stopLocalRecording();
   }
 
   #mimeType(): string {
@@ -147,7 +166,7 @@ export class LocalRecorder implements Engine {
       const [pictures, now] = [feed.pictures(), performance.now()];
       const rate = (1000 * (pictures - before)) / (now - since);
       [before, since] = [pictures, now];
-      if (rate < LEAST_SHARE * fps === isBehind) return;
+      if (rate < (isBehind ? WHOLE_SHARE : LEAST_SHARE) * fps === isBehind) return;
       isBehind = !isBehind;
       const told = isBehind
         ? `The recording jerks: the computer is too busy, and makes ${Math.round(rate)} of ${fps} pictures a second.`

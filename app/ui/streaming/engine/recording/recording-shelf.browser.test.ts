@@ -42,6 +42,16 @@ test('a recording that ends while the one before it is still being saved waits f
   expect(host.mostAtOnce).toBe(1);
 });
 
+test('a second copy of a recording comes whole, though the next one ends meanwhile', async () => {
+  const { host, shelf } = await openShelf();
+  const sermon = await recorded('sermon');
+  for (const part of [', ', 'prayer']) await sermon.add(new Blob([part]));
+  await shelf.put(sermon);
+  host.files = {};
+  await Promise.all([shelf.download('sermon.mp4'), shelf.put(await recorded('song'))]);
+  expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon, prayer', '/recordings/song.mp4': 'song' });
+});
+
 test('a folder on a disk that was plugged in after the start takes the recording', async () => {
   const { host, shell, shelf } = await openShelf({ isPlugged: false });
   host.isPlugged = true;

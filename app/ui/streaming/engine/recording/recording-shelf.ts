@@ -150,6 +150,8 @@ export class RecordingShelf implements Engine {
     const left = await tryAgain({ restMs: RETRY_MS }, look, () => !this.#isClosed);
     this.#brokeOffAt = Math.max(0, ...left.map(({ brokeOffAt = 0 }) => brokeOffAt));
     for (const stored of left) {
+      // Told once: it may stay here for weeks.
+      void stored.end();
       const kept = await this.#keep(stored, await stored.recorded());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
     }
@@ -192,7 +194,7 @@ export class RecordingShelf implements Engine {
       ...{ isCopied: false, isDownloading: false, inTurn: inTurn() },
     };
     // Copied ones were on offer once more until now.
-    const isDone = ({ isCopied, trouble }: Kept) => isCopied && !trouble;
+    const isDone = ({ isCopied, isDownloading, trouble }: Kept) => isCopied && !isDownloading && !trouble;
     for (const { stored } of this.#kept.filter(isDone)) void stored.forget();
     this.#show([kept, ...this.#kept.filter((one) => !isDone(one))]);
     void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());

@@ -10,7 +10,7 @@ import css from './guests.module.css';
 
 type GuestCardProps = { readonly member: GuestMember; readonly call: GuestCall | undefined; readonly busy: boolean };
 
-/** The buttons stand first: no picture that comes moves them out of sight. */
+/** The buttons stand first: no picture that comes moves them out of sight. What takes a guest off air waits for nothing. */
 export function GuestCard({ member, call, busy }: GuestCardProps) {
   const host = useEngine(guestHost);
   return (
@@ -23,12 +23,16 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
         <Button tone={call ? 'plain' : 'primary'} disabled={busy} onClick={() => host.previewGuest(member)}>
           {call ? 'Reconnect' : 'Preview guest'}
         </Button>
-        <Button tone="air" disabled={busy || !call?.isReady} onClick={() => host.toggleGuestLive(member)}>
+        <Button
+          tone="air"
+          disabled={(busy && !call?.live) || !call?.isReady}
+          onClick={() => host.toggleGuestLive(member)}
+        >
           {call?.live ? 'Take off air' : 'Bring on air'}
         </Button>
         <Button
           tone="quiet"
-          disabled={busy}
+          disabled={busy && !call?.live && !call?.backgroundLive}
           style={{ marginLeft: 'auto', paddingInline: 4 }}
           onClick={() => host.removeGuest(member)}
         >

@@ -39,7 +39,7 @@ export function GuestHostPanel() {
       {room ? (
         <div className={css.head}>
           <Row wrap>
-            <Button disabled={busy || !calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
+            <Button disabled={!calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
               Return to camera
             </Button>
             <Choice

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { openStage } from '../testing/stage.ts';
+import { lightingScope } from './lighting-scope.ts';
+
+test('a Stop from afar ends what the sender has played or seen, and not what the operator has played since', () => {
+  const { shell, desk, engines, pass } = openStage();
+  const scope = lightingScope(shell, {} as never, engines);
+  const stopped = () => {
+    scope.execute({ type: 'light.timeline.stop' });
+    pass(1000);
+    return desk.engine.snapshot.get()?.activeScene;
+  };
+  const playSong = () => scope.execute({ type: 'light.timeline.play', id: 'song' });
+  desk.startEngine();
+  pass(1000);
+  playSong();
+  expect(stopped()).toBe('');
+  playSong();
+  scope.execute({ type: 'light.scene', id: 'red' });
+  expect(stopped()).toBe('');
+  playSong();
+  pass(1000);
+  desk.sendPlayback({ type: 'cue', listId: 'service', operation: 'go' });
+  expect(stopped()).toBe('Service / 1: sermon');
+  expect(stopped()).toBe('');
+});

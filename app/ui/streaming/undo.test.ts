@@ -1,0 +1,33 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { fixedOutputChannels } from '../outputs/model/channels.ts';
+import { sendPreviewToOutput } from '../outputs/operations/send-preview.ts';
+import { workspaceUndo } from '../shell/engine/workspace-undo.ts';
+import { openWorkspace } from '../shell/operations/workspace.ts';
+import { openTestProduction } from '../testing/production.ts';
+import { endPage, standInForPage } from '../testing/tireless/page-stand-in.ts';
+import { streaming } from './index.ts';
+import { updateStreamingSettings } from './operations/change-streaming.ts';
+import { sendPreviewToStream } from './operations/send-preview.ts';
+
+test('Undo takes back what was sent to the stream, also after Preview went to another output, which keeps it', async () => {
+  standInForPage();
+  onTestFinished(endPage);
+  const { shell, engines } = openTestProduction([streaming]);
+  const undo = engines.get(workspaceUndo);
+  const channels = () => shell.state.outputs.channels.map(({ content }) => content !== undefined);
+  shell.run(openWorkspace, 'streaming', 'Streaming');
+  shell.run(updateStreamingSettings, { fps: 25 });
+  shell.run(sendPreviewToStream);
+  shell.run(openWorkspace, 'live', 'Live');
+  const [, projection] = fixedOutputChannels;
+  if (projection) shell.run(sendPreviewToOutput, projection);
+  shell.run(openWorkspace, 'streaming', 'Streaming');
+  expect(channels()).toEqual([true, true, false]);
+  await undo.undo();
+  expect(channels()).toEqual([false, true, false]);
+  await undo.undo();
+  expect(shell.state.streaming.settings.fps).not.toBe(25);
+  await undo.undo(true);
+  await undo.undo(true);
+  expect(channels()).toEqual([true, true, false]);
+});
