@@ -81,6 +81,7 @@ export const mixer: Area = {
   // The strips are the computer's, and the buses each account's own: a muted one keeps nobody silent for the next, and
   // the master of a group may be somebody's microphone there.
   handOver(state, { mixer }) {
+    if (!mixer.running) return state;
     const reaches = returnLevels('', mixer.channels, mixer.routing);
     const silent = mixer.channels.flatMap(({ id }) => (reaches.get(id) ? [] : id));
     return { ...state, mixer: { ...state.mixer, channels: stayingSilent(state.mixer, new Set(silent)) } };

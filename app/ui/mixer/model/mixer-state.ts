@@ -64,7 +64,7 @@ export type MixerState = {
   };
   /** Channels that the last recall didn't know, and that go on as they are. */
   readonly strangerIds: readonly string[];
-  /** Of those, whom only a bus or a group kept silent. */
+  /** Of those and the guests, whom only a bus or a group kept silent. */
   readonly silentIds: readonly string[];
   /** What came by a recall, and goes as it is taken back: channels by their ids, and sound that no hand has opened since. */
   readonly openedByRecall: readonly (string | RecalledSound)[];

@@ -67,11 +67,13 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (s
     return guests.some(({ id }) => id === guest) ? { ...channel, mute: true } : channel;
   });
   const taken = new Set(channels.map(({ id }) => id));
+  const silent = new Set(silentIn(state.mixer));
   let mixer: MixerState = state.mixer;
   for (const strip of strips.values()) {
     const id = taken.has(strip.id) ? moment.newId('audio-channel') : strip.id;
     channels.push({ ...strip, id });
     if (id === strip.id) continue;
+    if (silent.has(strip.id)) silent.add(id);
     const routing = duplicateRoute(mixer.routing, strip.id, id);
     mixer = { ...withEffects(mixer, id, copyOf(effectsOf(mixer, strip.id), moment)), routing };
   }
@@ -89,8 +91,7 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (s
     atWork.has(id) || receivesOf(mixer.routing, id).some(([source]) => carries(source));
   const strangers = newer.filter(({ id }) => carries(id));
   const strangerIds = strangers.map(({ id }) => id);
-  const silent = silentIn(state.mixer);
-  const silentIds = strangerIds.filter((id) => silent.has(id));
+  const silentIds = [...seated, ...strangerIds].filter((id) => silent.has(id));
   const all = { channels: [...channels, ...strangers], routing: mixer.routing };
   return changeMixer(state, moment, {
     ...mixer,

@@ -147,7 +147,7 @@ async function restoreStereo(
   const { state } = shell;
   const { stereoActive: isOpen, stereoDeviceId } = state.mixer;
   if (streamAudioSourceOf(state.streaming.settings) !== 'stereo-input') return [];
-  if (!stereoActive && isOpen) {
+  if (isOpen && (!stereoActive || isOnAir(state.streaming))) {
     if (closesWith(state, 'stereo')) await mixer.stopStereoCapture();
     else shell.run(changeMixer, { stereoDeviceId: previousDeviceId });
     return [];

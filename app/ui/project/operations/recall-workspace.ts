@@ -4,6 +4,7 @@ import { recallChannels, recalledMaster } from '../../mixer/operations/recall.ts
 import type { Operation } from '../../shell/operation.ts';
 import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
 import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData, applySettings } from './apply-project.ts';
 
@@ -31,7 +32,13 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
         scenes: audio.scenes.filter(isAudioScene),
         openedByRecall: [...new Set([...state.mixer.openedByRecall, ...newIds])],
       },
-      streaming: { ...applied.streaming, audio: { ...defaultStreamAudioSettings, ...audio.processing } },
+      streaming: {
+        ...applied.streaming,
+        // Viewers would hear the words before the lips move, and nobody at the desk.
+        audio: isOnAir(state.streaming)
+          ? state.streaming.audio
+          : { ...defaultStreamAudioSettings, ...audio.processing },
+      },
     },
     say: 'Global snapshot recalled',
   };

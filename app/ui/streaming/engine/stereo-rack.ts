@@ -14,6 +14,7 @@ import {
   streamStereoRackId,
   validateStreamStereoInserts,
 } from '../model/stereo-inserts.ts';
+import { isOnAir } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { type StreamAudioProcessor, setStereoInsertMode } from './stream-audio-processor.ts';
 
@@ -88,6 +89,8 @@ export const stereoInsertsSection = (
   validate: validateStreamStereoInserts,
   blank: () => noStereoInserts,
   restore({ effects, plugins }) {
+    // Viewers keep their sound.
+    if (isOnAir(shell.state.streaming)) return;
     shell.run(changeStreaming, { stereoInserts: { effects, plugins } });
     return vst.restore(() => STEREO_INPUT);
   },

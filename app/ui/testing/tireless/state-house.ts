@@ -39,7 +39,7 @@ import type { State } from '../../state.ts';
 import { guestHost } from '../../streaming/engine/guests/guest-host.ts';
 import { streamAudio } from '../../streaming/engine/stream-audio.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
-import { updateStreamingSettings } from '../../streaming/operations/change-streaming.ts';
+import { updateStreamAudio, updateStreamingSettings } from '../../streaming/operations/change-streaming.ts';
 import { markLive } from '../../streaming/operations/go-live.ts';
 import { GuestService } from './guest-service.ts';
 import { deeds } from './operations.ts';
@@ -88,6 +88,8 @@ export class StateHouse implements House {
   readonly #furnish: (production: Production) => void;
   readonly #snapshots: GlobalSnapshot[] = [];
   #account = ruth;
+  /** Each has a microphone of their own. */
+  #speakers = 0;
   /** What was recalled last, and the setup before it. */
   #recalled: { readonly setup: GlobalSnapshot; readonly before: GlobalSnapshot } | undefined;
 
@@ -357,13 +359,18 @@ export class StateHouse implements House {
       },
     },
     {
-      name: 'a speaker comes to a muted bus',
-      prepare: () => () => {
-        const id = currentMoment().newId('audio-channel');
-        const inputIndex = 20 + this.state.mixer.channels.length;
-        this.shell.run(addChannel, { id, name: `Speaker ${inputIndex}`, inputSource: 'primary', inputIndex });
-        this.shell.run(groupSelectedChannels, [id], 'bus');
-        this.shell.run(updateAudioChannel, this.state.mixer.selectedChannelId, { mute: true });
+      name: 'a speaker comes',
+      prepare: (pick) => {
+        const way = pick(['to the master', 'to a muted bus']);
+        return () => {
+          const id = currentMoment().newId('audio-channel');
+          this.#speakers += 1;
+          const [name, inputIndex] = [`Speaker ${this.#speakers}`, 20 + this.#speakers];
+          this.shell.run(addChannel, { id, name, inputSource: 'primary', inputIndex, mode: 'mono' });
+          if (way === 'to the master') return;
+          this.shell.run(groupSelectedChannels, [id], 'bus');
+          this.shell.run(updateAudioChannel, this.state.mixer.selectedChannelId, { mute: true });
+        };
       },
     },
     {
@@ -377,6 +384,7 @@ export class StateHouse implements House {
       name: 'the stream begins with a direct camera',
       prepare: () => () => {
         this.shell.run(updateStreamingSettings, { videoSource: 'camera', cameraDeviceId: 'camera-1' });
+        this.shell.run(updateStreamAudio, { delayMs: 120 });
         this.shell.run(markLive, 1);
       },
     },
@@ -448,7 +456,7 @@ export class StateHouse implements House {
 
 /** There is no sound here. What the state says of it is true all the same. */
 function silence({ shell, engines }: Production): void {
-  const runs = (running: boolean) => shell.run(changeMixer, { running });
+  const runs = (running: boolean) => shell.run(changeMixer, { running, ...(running && { hardwareInputs: 16 }) });
   Object.assign(engines.get(mixerEngine), {
     startMixer: async () => Boolean(runs(true)),
     ensureMixer: async () => Boolean(runs(true)),

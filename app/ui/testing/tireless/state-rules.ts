@@ -213,8 +213,13 @@ export const stateRules: readonly Rule<StateHouse>[] = [
     sentence: 'Whoever recalls what, a guest’s strip stays as it is',
     watch(house, step) {
       if (!/ recalled| opened$/.test(step)) return nothing;
-      const strips = ({ state }: StateHouse) =>
-        guestStrips(state).map(({ id: _, solo: _solo, ...strip }) => [strip.name, strip] as const);
+      const strips = ({ state }: StateHouse) => {
+        const reaches = returnLevels('', state.mixer.channels, state.mixer.routing);
+        return guestStrips(state).map(({ id, solo: _, ...strip }) => {
+          // Whom a muted bus kept silent may be muted at the strip by now.
+          return [strip.name, { ...strip, mute: strip.mute || reaches.get(id) === 0 }] as const;
+        });
+      };
       const before = strips(house);
       return () => {
         const after = strips(house);

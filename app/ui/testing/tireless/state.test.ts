@@ -61,18 +61,25 @@ const mended = [
   ['a snapshot is saved', 'the stream begins with a direct camera', 'a snapshot is recalled › 1'],
   ...['a snapshot is recalled › 1', 'a recall is taken back'].map((last) => [
     ...['a snapshot is saved', 'a snapshot is recalled › 1', 'the mixer starts or stops'],
-    ...['a speaker comes to a muted bus', last],
+    ...['a speaker comes › to a muted bus', last],
   ]),
+  [
+    ...['a snapshot is saved', 'a snapshot is recalled › 1', 'the mixer starts or stops'],
+    ...['a speaker comes › to the master', 'a recall is taken back'],
+  ],
+  ['a snapshot is saved', 'the mixer starts or stops', 'a snapshot is recalled › 1'],
+  ['the mixer starts or stops', 'a speaker comes › to a muted bus', 'another account signs in'],
+  ['a guest comes › Ann', 'program › chooseGuestBackground › 1 › Hosanna', 'the page is loaded anew'],
 ];
 
 /** In the middle of a service, with all that a recall could take away. */
 const underWay = [
   ...['a song is written', 'another account signs in', 'the mixer starts or stops'],
-  ...['a template is saved', 'a snapshot is saved', 'a song is written', 'a speaker comes to a muted bus'],
+  ...['a template is saved', 'a snapshot is saved', 'a song is written', 'a speaker comes › to a muted bus'],
   ...['the loudspeakers are opened or closed', 'the stream begins with a direct camera'],
 ];
 const whoRecalls = [
-  ...underWay,
+  ...underWay.map((line) => line.replace(/ › .*/, '')),
   ...['streaming', 'outputs', 'mixer', 'library', 'queue', 'a mixer scene is recalled', 'a template is recalled'],
   ...['a snapshot is recalled', 'a recall is taken back', 'a file is opened'],
 ];
