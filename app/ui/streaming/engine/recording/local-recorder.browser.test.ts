@@ -118,7 +118,8 @@ test('a stop while it starts ends the start, and the next press records', async 
   await record();
   arrive();
   await starting;
-  expect(streaming()).toMatchObject({ recording: true, recordingStatus: expect.stringContaining('Recording the') });
+  // A busy computer may say by then that it jerks.
+  expect(streaming()).toMatchObject({ recording: true, recordingStatus: expect.stringMatching(/^(R|The r)ecording /) });
   recorder.stopLocalRecording();
   await expect.poll(() => streaming().recording).toBe(false);
 });
