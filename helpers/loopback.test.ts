@@ -35,6 +35,7 @@ const doors = [
 test.each([
   ['the console', {}, 200],
   ['the console in a browser', { Host: 'localhost:7000', Origin: `http://127.0.0.1:${settings.servicePort}` }, 200],
+  ['the console of a service whose port was taken', { Origin: `http://127.0.0.1:${settings.servicePort + 10}` }, 200],
   ['another site', { Origin: 'https://example.org' }, 403],
   ['another program’s page on this computer', { Origin: 'http://127.0.0.1:8080' }, 403],
   ['a page that names no origin', { Origin: '' }, 403],

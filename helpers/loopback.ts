@@ -23,10 +23,10 @@ import { REFUSAL_HEADER } from '../app/shared/refusal.ts';
 
 const loopbackNames = ['127.0.0.1', 'localhost'];
 
-/** The console: in the desktop program, or in a browser of this computer. */
+/** The console: in the desktop program, or in a browser of this computer, wherever the service has found a port. */
 const consoleOrigins = [
   settings.serviceOrigin,
-  ...loopbackNames.map((name) => `http://${name}:${settings.servicePort}`),
+  ...portsFrom(settings.servicePort).flatMap((port) => loopbackNames.map((name) => `http://${name}:${port}`)),
 ];
 
 /** One run of a helper at its port. */

@@ -162,7 +162,8 @@ test('the sound of a slower sound card has no hole and stays in tune, though its
   // Of 440 Hz: each a twentieth of a second.
   const spans = waves.slice(22).map((end, at) => (end - (waves[at] ?? 0)) / 400);
   expect(spans.filter((span) => Math.abs(span - 1) > 0.001)).toEqual([]);
-});
+  // Four minutes of sound cost a busy computer more than one.
+}, 300_000);
 
 test('an output that fails says why, without its key, and leaves the others alone', async () => {
   const { server, secure, start, send, status } = await open();

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { portsFrom } from '../../app/runtime/helper-greeting.ts';
 import { hostLine, proofOf } from '../../app/runtime/secret.ts';
 import { settings } from '../../app/settings.ts';
 import { startService } from './server.ts';
@@ -23,7 +24,10 @@ const start = (port: number) =>
 
 /** The desktop program needs no port of it, and another person may have left theirs open. */
 async function startElsewhere(): Promise<Awaited<ReturnType<typeof start>>> {
-  const service = await start(0);
+  // Encoder and lights know the console at the next ports, and nowhere else.
+  let service: Awaited<ReturnType<typeof start>> | undefined;
+  for (const port of portsFrom(servicePort).slice(1)) service ??= await start(port).catch(() => undefined);
+  service ??= await start(0);
   console.error(
     `Port ${servicePort} belongs to another program. Browsers and receivers find this Corvellan at ${service.address}`,
   );

@@ -35,7 +35,7 @@ function open(own: Partial<Encoder> = {}) {
     async streamProgramFeed() {
       feed.flows = true;
       const stop = () => void Object.assign(feed, { flows: false });
-      return { stream: {} as MediaStream, fps: 30, pictures: () => 0, stop };
+      return { stream: {} as MediaStream, fps: 30, pictures: () => 0, repeat() {}, stop };
     },
   });
   const control = new StreamControl(shell, broadcaster, {

@@ -135,7 +135,7 @@ function furnish({ shell, engines }: Production, host: MemoryHost, helper: Encod
     async streamProgramFeed() {
       const sound = await engines.get(streamAudio).ensureStreamAudio();
       const stream = new MediaStream([new Track('video') as unknown as MediaStreamTrack, ...sound.getAudioTracks()]);
-      return { stream, pictures: () => Math.round(performance.now() / 16), stop() {} };
+      return { stream, pictures: () => Math.round(performance.now() / 16), repeat() {}, stop() {} };
     },
   });
   Object.assign(engines.get(recordingShelf), { opened: Promise.resolve(), put: async () => {} });

@@ -6,6 +6,8 @@ export type ProgramCapture = {
   readonly fps: number;
   /** How many pictures it has had so far. */
   pictures(): number;
+  /** Gives the last one once more. */
+  repeat(): void;
   stop(): void;
 };
 
@@ -20,7 +22,7 @@ type Tap = { readonly track: MediaStreamTrack | undefined; take(canvas: HTMLCanv
 
 /** The stream's picture with its sound. The sound is copied: stopping one capture must not silence another. */
 export function captureProgramStream(
-  surface: StreamPixelSurface,
+  surface: Pick<StreamPixelSurface, 'canvas' | 'fps' | 'watch'>,
   fps: number,
   sound: MediaStream | undefined,
 ): ProgramCapture | undefined {
@@ -36,6 +38,7 @@ export function captureProgramStream(
     stream,
     fps: surface.fps,
     pictures: () => pictures,
+    repeat: () => take(surface.canvas),
     stop() {
       stopWatching();
       for (const one of stream.getTracks()) one.stop();

@@ -1,4 +1,5 @@
 import { refuseUnless } from '../../../../shared/refusal.ts';
+import { wait } from '../../../../shared/waiting.ts';
 import type { Area } from '../../../shell/area.ts';
 import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
@@ -66,6 +67,8 @@ export class LocalRecorder implements Engine {
     try {
       const mimeType = this.#mimeType();
       feed = await this.#feeds.streamProgramFeed();
+      // Until its first picture is through, the next one would wait behind it.
+      await wait();
       if (start.signal.aborted) return feed?.stop();
       refuseUnless(feed !== undefined, 'This browser cannot record the internal Program output.');
       this.#record(feed, mimeType);
@@ -145,6 +148,8 @@ export class LocalRecorder implements Engine {
     };
     for (const track of feed.stream.getVideoTracks()) track.onended = () => recorder.stop();
     recorder.start(PART_MS);
+    // An MP4 begins each track with what comes first: the sound would be late by as long as a busy console makes no picture.
+    feed.repeat();
     // Not before: a recorder that can't start never stops either.
     const [release, stopPacing] = [stored.hold(), this.#watchPace(feed)];
     this.#recorder = recorder;
