@@ -432,18 +432,25 @@ test('while a guest is connected, a recalled routing keeps off the master whom i
   expect([TRACK, 'audio-channel-ann'].map(isDirect)).toEqual([false, true]);
 });
 
-test('who speaks on a channel that is newer than a recalled snapshot goes on, and not where another project opens', () => {
-  const { shell, desk, scene } = openScene(2);
-  const pastor = defaultAudioChannel(2, { name: 'Pastor' });
-  shell.run(changeMixer, { running: true, channels: [...desk().channels, pastor] });
-  const names = () => desk().channels.map(({ name }) => name);
-  const known = names().slice(0, 2);
-  shell.run(recallChannels, scene.channels);
-  expect(names()).toEqual([...known, 'Pastor']);
-  shell.run(nameSuccessor, 'file');
-  shell.run(recallChannels, scene.channels);
-  expect(names()).toEqual(known);
-});
+test.each([
+  ['speaks', false],
+  ['waits, muted,', true],
+])(
+  'who %s on a channel that is newer than a recalled snapshot stays, and not where another project opens',
+  (_, mute) => {
+    const { shell, desk, scene } = openScene(2);
+    const pastor = defaultAudioChannel(2, { name: 'Pastor', mute });
+    shell.run(changeMixer, { running: true, channels: [...desk().channels, pastor] });
+    const names = () => desk().channels.map(({ name }) => name);
+    const known = names().slice(0, 2);
+    shell.run(recallChannels, scene.channels);
+    expect(names()).toEqual([...known, 'Pastor']);
+    expect(desk().channels.at(-1)).toEqual(pastor);
+    shell.run(nameSuccessor, 'file');
+    shell.run(recallChannels, scene.channels);
+    expect(names()).toEqual(known);
+  },
+);
 
 test.each(['bus', 'group'] as const)(
   'a speaker whom only a muted %s silences stays so in a recalled snapshot',
