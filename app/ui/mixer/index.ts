@@ -22,6 +22,7 @@ import { isSongOrTakeBusy } from './engine/song-mixer.ts';
 import { songStudio } from './engine/song-studio.ts';
 import { trackMenus } from './engine/track-menus.ts';
 import { pluginsRow, vst3Rack } from './engine/vst3-inserts.ts';
+import type { AudioChannel } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
 import { returnLevels, stayingSilent } from './model/signal-flow.ts';
@@ -83,7 +84,9 @@ export const mixer: Area = {
   handOver(state, { mixer }) {
     if (!mixer.running) return state;
     const reaches = returnLevels('', mixer.channels, mixer.routing);
-    const silent = mixer.channels.flatMap(({ id }) => (reaches.get(id) ? [] : id));
+    // A bus itself has no voice, and must be open when its account comes back.
+    const isSilent = ({ id, inputSource }: AudioChannel) => !(reaches.get(id) ?? inputSource === 'none');
+    const silent = mixer.channels.filter(isSilent).map(({ id }) => id);
     return { ...state, mixer: { ...state.mixer, channels: stayingSilent(state.mixer, new Set(silent)) } };
   },
   start: startAll(
