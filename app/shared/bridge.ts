@@ -153,6 +153,8 @@ export interface DesktopBridge {
     readonly bounds: Bounds;
     readonly fullscreen: boolean;
   }): Promise<boolean>;
+  /** Whether an open output fills the display there already. */
+  outputs(request: { readonly op: 'fills'; readonly key: string; readonly bounds: Bounds }): Promise<boolean>;
   /** Brings an output before the console, with the keyboard. */
   outputs(request: { readonly op: 'show'; readonly key: string }): Promise<void>;
   updates(request: { readonly op: 'status' | 'check' | 'download' | 'install' }): Promise<UpdateState>;

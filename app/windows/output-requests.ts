@@ -30,6 +30,7 @@ export function outputRequests(outputWindows: OutputWindows): Handler {
     if (op === 'capture') return outputWindows.capture();
     if (op === 'restore') return restore(window, windows);
     if (op === 'place') return place(window, String(key), bounds as Bounds, fullscreen === true);
+    if (op === 'fills') return outputWindows.fills(String(key), bounds as Bounds);
     if (op === 'show') return outputWindows.show(String(key));
     throw new Refusal('Invalid output action');
   };

@@ -29,6 +29,16 @@ test('an output is put on the projector, and what was saved there is found again
   expect(await outputs.capture()).toEqual([layout]);
 });
 
+test('who asks whether an output fills a display moves nothing, and takes nobody’s keyboard', async () => {
+  const request = outputRequests(outputs);
+  const fills = (bounds: typeof projector) => request({ op: 'fills', key: 'program', bounds }, console);
+  expect(await fills(projector)).toBe(false);
+  open('output=program');
+  await outputs.place('program', projector, true);
+  console.on('focus', () => expect.unreachable());
+  expect([await fills(projector), await fills({ ...projector, x: 0 })]).toEqual([true, false]);
+});
+
 test('of two moves at once, the later one has the last word', async () => {
   open('output=program');
   const desk = { x: 80, y: 80, width: 1280, height: 720 };

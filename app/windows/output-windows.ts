@@ -104,6 +104,12 @@ export class OutputWindows {
     return true;
   }
 
+  /** Whether an output fills the display there. */
+  async fills(key: string, bounds: Bounds): Promise<boolean> {
+    const window = this.#windows.get(key);
+    return window !== undefined && this.#inTurn(window, () => this.#fills(window, bounds));
+  }
+
   /** Of two moves at once, the older one could end last, and undo what the operator has pressed. */
   #inTurn<T>(window: PlatformWindow, work: () => Promise<T>): Promise<T> {
     const run = this.#moves.get(window) ?? inTurn();

@@ -47,7 +47,10 @@ function standingOf(page: Window): Standing {
 async function take(page: Window, { bounds, fullscreen }: Standing): Promise<void> {
   const { document } = page;
   const { x, y, width, height } = bounds;
-  const there = page.screenX >= x && page.screenX < x + width && page.screenY >= y && page.screenY < y + height;
+  const { screenX, screenY, outerWidth, outerHeight } = page;
+  // Its corner may lie under the desktop's bar, which isn't part of the place.
+  const [right, down] = [screenX + outerWidth / 2 - x, screenY + outerHeight / 2 - y];
+  const there = right >= 0 && right < width && down >= 0 && down < height;
   if (document.fullscreenElement) {
     // A picture that already fills the right screen must not blink.
     if (fullscreen && there) return;

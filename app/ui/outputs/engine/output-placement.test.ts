@@ -11,20 +11,39 @@ const [desk, projector] = [
 ];
 const displays = [desk, projector];
 
-test.each([
-  ['one that fills its display is sent there again, where the desktop may have moved it from', true, true, 2],
-  ['one that left full screen stays where it is', true, false, 1],
-  ['a window stays where it is', false, false, 1],
-])('the displays are told anew: %s', async (_, wasProjected, fullscreen, moves) => {
+const displayAt = (index: number) => displayWithId(displays, idsOf(displays)[index]) ?? expect.unreachable();
+const [own, home] = [displayAt(0), displayAt(1)];
+
+function open({ fullscreen = true, fills = async () => false } = {}) {
   const { shell } = openTestShell();
   shell.run(refreshDisplays, displays);
   const move = vi.fn(async () => true);
   // As the host tells it: the place that the window had before it filled a display.
   const bounds = { x: 1920, y: 0, width: 1280, height: 720 };
   const capture = async () => [{ key: 'program', bounds, displayId: '', fullscreen, maximized: false }];
-  const placement = new OutputPlacement(shell, { capture, move }, {} as Window);
-  const home = displayWithId(displays, idsOf(displays)[1]) ?? expect.unreachable();
+  return { move, placement: new OutputPlacement(shell, { capture, move, fills }, {} as Window) };
+}
+
+test.each([
+  ['one that the desktop has moved is sent to its display again', true, true, false, 2],
+  ['one that fills its display is left alone', true, true, true, 1],
+  ['one that left full screen stays where it is', true, false, false, 1],
+  ['a window stays where it is', false, false, false, 1],
+])('the displays are told anew: %s', async (_, wasProjected, fullscreen, isThere, moves) => {
+  const { move, placement } = open({ fullscreen, fills: async () => isThere });
   await placement.put('program', home, wasProjected);
   await placement.follow(displays);
   expect(move).toHaveBeenCalledTimes(moves);
+});
+
+test('who is sent to another display while the displays are told anew stays there', async () => {
+  const { placement } = open({
+    async fills() {
+      await placement.put('program', own, true);
+      return false;
+    },
+  });
+  await placement.put('program', home, true);
+  await placement.follow(displays);
+  expect(placement.isOn('program', own)).toBe(true);
 });

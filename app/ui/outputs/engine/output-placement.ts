@@ -20,6 +20,8 @@ type Windows = {
   capture(): Promise<readonly OutputWindowLayout[]>;
   /** `false`: it didn't get there. */
   move(key: string, standing: Standing): Promise<boolean>;
+  /** Whether it fills the display there. */
+  fills(key: string, bounds: Standing['bounds']): Promise<boolean>;
 };
 
 /** Keeps every output on its display, however often displays come and go. */
@@ -111,8 +113,10 @@ export class OutputPlacement {
   /** A desktop whose scale was changed puts windows elsewhere, though their displays are as before. */
   async #holdOn(home: FoundDisplay, key: string): Promise<void> {
     if (home.isDesk || !this.#places.get(key)?.fullscreen) return;
-    // A window stands where the operator has dragged it. One that fills its display already isn't touched by a move there.
-    if ((await this.#standing(key))?.fullscreen) await this.put(key, home, true);
+    // A window stands where the operator has dragged it.
+    const isAway = (await this.#standing(key))?.fullscreen && !(await this.#windows.fills(key, home.area));
+    // Meanwhile the operator may have sent it elsewhere.
+    if (isAway && this.isOn(key, home)) await this.put(key, home, true);
   }
 
   async #setAside(key: string, place: OutputPlace, { fullscreen }: Standing): Promise<void> {

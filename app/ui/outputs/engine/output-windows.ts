@@ -57,6 +57,9 @@ export class OutputWindows {
       {
         capture: () => this.capture(),
         move: (key, standing) => this.move(key, standing),
+        // A page that is moved without the host finds out by itself.
+        fills: async (key, bounds) =>
+          (await services.bridge?.outputs({ op: 'fills', key, bounds }).catch(() => false)) ?? false,
       },
       page,
     );

@@ -78,7 +78,12 @@ export function newIdsOf(
 /** The displays with this one as the operator's own. A projector may be the system's main one. */
 export function withDesk(displays: readonly DetectedDisplay[], id: string): readonly DetectedDisplay[] {
   const desk = idsOf(displays).findIndex((one) => isSameDisplay(one, id));
-  return desk < 0 ? displays : displays.map((display, index) => ({ ...display, isPrimary: index === desk }));
+  if (desk < 0) return displays;
+  return displays.map((display, index) => ({
+    ...display,
+    isPrimary: index === desk,
+    ...(display.isPrimary && index !== desk && { isMain: true }),
+  }));
 }
 
 type Point = { readonly x: number; readonly y: number };
@@ -90,8 +95,18 @@ export function displayLabel(display: DetectedDisplay, index: number): string {
   return display.label || `Display ${index + 1}`;
 }
 
-/** The screen that Program goes to when nobody chose one: the first that is not the operator's own. */
+/**
+ * The first screen that is neither the operator's own nor in use. Operators often have two: the system's main one comes
+ * last.
+ */
+export function freeScreen(displays: readonly DetectedDisplay[], used: readonly (number | undefined)[] = []): number {
+  const free = displays.map(({ isPrimary }, index) => !isPrimary && !used.includes(index));
+  const best = displays.findIndex(({ isMain }, index) => free[index] && !isMain);
+  return best >= 0 ? best : free.indexOf(true);
+}
+
+/** The screen that Program goes to when nobody chose one. */
 export function projector(displays: readonly DetectedDisplay[]): number {
-  const other = displays.findIndex((display) => !display.isPrimary);
+  const other = freeScreen(displays);
   return other >= 0 ? other : 1;
 }

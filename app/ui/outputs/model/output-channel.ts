@@ -29,6 +29,8 @@ export type DetectedDisplay = {
   readonly availHeight?: number;
   /** The system's main one; in the console's state the one that the console stands on. */
   readonly isPrimary: boolean;
+  /** The system's main one, while the console stands on another. */
+  readonly isMain?: true;
   /** The window that has asked stands on it. */
   readonly isHere?: true;
 };

@@ -1,4 +1,4 @@
-import { displayIdFor, displayLabel, isSameDisplay, projector, wasChosen } from './displays.ts';
+import { displayIdFor, displayLabel, freeScreen, isSameDisplay, projector, wasChosen } from './displays.ts';
 import type { DetectedDisplay, OutputState } from './output-channel.ts';
 
 type Area = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
@@ -41,10 +41,7 @@ export function programDisplay({ displays, programDisplayId, channels }: OutputS
   if (chosen) return chosen;
   if (!wasChosen(programDisplayId)) return found(displays, projector(displays));
   const used = channels.map(({ displayId }) => displayWithId(displays, displayId)?.index);
-  return found(
-    displays,
-    displays.findIndex((display, index) => !display.isPrimary && !used.includes(index)),
-  );
+  return found(displays, freeScreen(displays, used));
 }
 
 /** The display without the bars of the desktop. */

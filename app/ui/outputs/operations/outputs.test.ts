@@ -5,7 +5,7 @@ import { starterQueueCues } from '../../queue/model/starter.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { openTestShell } from '../../testing/shell.ts';
-import { defaultMainDisplay, withDesk } from '../model/displays.ts';
+import { defaultMainDisplay, idsOf, withDesk } from '../model/displays.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
 import { programDisplay } from '../model/program-display.ts';
 import { addOutputChannel, ensureStreamOutputChannel } from './channels.ts';
@@ -106,10 +106,15 @@ test.each([
   expect([programDisplay(shell.state.outputs)?.id, shell.state.activity.latest]).toEqual([id, sentence]);
 });
 
-test('Program goes to a projector that is the system’s main display, and not over the console', () => {
+test.each([
+  ['to a projector that is the system’s main display', [screen(0, true, 'Projector'), screen(1920, false, 'Console')]],
+  [
+    'not to the main one of an operator who has two',
+    [screen(0, true, 'Desk'), screen(1920, false, 'Projector'), screen(3840, false, 'Console')],
+  ],
+])('Program goes %s, and not over the console', (_, displays) => {
   const { shell } = openTestShell();
-  const displays = [screen(0, true, 'Projector'), screen(1920, false, 'Laptop')];
-  shell.run(refreshDisplays, withDesk(displays, 'display-2-1920-0-1920-1080'));
+  shell.run(refreshDisplays, withDesk(displays, idsOf(displays).at(-1) ?? ''));
   expect(programDisplay(shell.state.outputs)).toMatchObject({ label: 'Projector', isDesk: false });
 });
 
