@@ -135,6 +135,17 @@ describe('the Song Builder', () => {
     expect(mend(() => {})).toEqual(once);
   });
 
+  test('leaves a song as somebody else has mended it while it lay half-written here', () => {
+    const { shell, account, item } = open();
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amzing' })] });
+    shell.run(openSongInBuilder, songNamed('Dawn', { content: 'Amzing' }));
+    shell.run(patchSongDraft, mended);
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amazing grace' })] });
+    expect(shell.run(saveSongDraft, account).say).toBe('Dawn was changed meanwhile. The Library has both songs now');
+    expect(item('Dawn')?.content).toBe('Amazing grace');
+    expect(shell.state.library.items[0]).toMatchObject({ name: 'Dawn', content: '[Verse 1]\nAmazing' });
+  });
+
   test('saves a pasted song section by section, and the words that were not added yet', () => {
     const { shell, account } = open();
     shell.run(patchSongDraft, {

@@ -93,9 +93,20 @@ export const saveSongDraft: Operation<[account: Account]> = (state, moment, acco
   const cleared = startNewSong(state, moment).state ?? state;
   if (!editingSongId) return addLibraryItem(cleared, moment, account, song);
   const edited = { ...song, id: editingSongId, content: asItWas(state, account, editingSongId, content) };
+  if (isMendedSince(state, edited, songDraft.opened)) {
+    const { state: added } = addLibraryItem(cleared, moment, account, song);
+    return { state: added, say: `${name} was changed meanwhile. The Library has both songs now` };
+  }
   const inLibrary = { ...edited, id: songBehind(state, account, edited, songDraft.opened) };
   return saveEdits(withCueEdited(cleared, { ...edited, detail }, songDraft.opened), moment, account, inLibrary);
 };
+
+/** Songs are everybody's, and a draft waits for weeks: somebody else may have mended the song that it was opened from. */
+function isMendedSince({ library, queue }: State, { id, content }: LibraryItem, opened: string | undefined): boolean {
+  const isCue = queue.playlists.some(({ cues }) => cues.some((cue) => cue.id === id));
+  const stored = library.items.find((item) => item.id === id);
+  return !isCue && opened !== undefined && stored !== undefined && ![opened, content].includes(stored.content);
+}
 
 /**
  * The id of the library's song that a cue has come from: it has the cue's name, or the one that was opened, and the words
