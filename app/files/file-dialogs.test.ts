@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -59,4 +59,7 @@ test.each([
   rmSync(join(folder, next), { recursive: true });
   await dialogs.choose({ ...saving, purpose: 'open' });
   expect(ask).not.toHaveBeenLastCalledWith('choose-file', expect.objectContaining({ folder: join(folder, next) }));
+  await dialogs.choose({ ...saving, suggestion: join(folder, next, 'Easter.show') });
+  const [, start] = ask.mock.lastCall ?? [];
+  expect([start.name, existsSync(start.folder)]).toEqual(['Easter.show', true]);
 });

@@ -39,8 +39,8 @@ export class FileDialogs {
     this.#isOpen = true;
     try {
       const { suggestion = '' } = wish;
-      const folder = (await this.#lastPlace()) ?? (await existingPlaces())[0]?.path ?? homedir();
-      const start = isAbsolute(suggestion) ? startAt(suggestion) : { folder, name: suggestion };
+      const wanted = isAbsolute(suggestion) ? startAt(suggestion) : { folder: this.#lastFolder, name: suggestion };
+      const start = { ...wanted, folder: await placeAt(wanted.folder) };
       await this.#options.page.show();
       const { path } = (await this.#options.system(wish, start)) ?? { path: await this.#chooseOnConsole(wish, start) };
       // What follows the choice of a folder is most often a file in it.
@@ -59,12 +59,6 @@ export class FileDialogs {
     if (op === 'create' && wish.purpose !== 'open') await mkdir(path).catch(refuse('The folder could not be created'));
     else if (op !== 'list') throw new Refusal('Invalid folder action');
     return listFolder(resolve(path), wish).catch(refuse('This folder can’t be opened'));
-  }
-
-  /** Nothing once it is gone, as with a stick that was pulled. */
-  async #lastPlace(): Promise<string | undefined> {
-    const folder = this.#lastFolder;
-    return folder && (await within(ANSWER_MS, examine(folder))) && folder;
   }
 
   async #chooseOnConsole(wish: FileWish, start: Start): Promise<string | undefined> {
@@ -95,6 +89,12 @@ export class FileDialogs {
 }
 
 const startAt = (path: string): Start => ({ folder: dirname(path), name: basename(path) });
+
+/** Another place once the folder is gone, as with a stick that was pulled. */
+async function placeAt(folder: string | undefined): Promise<string> {
+  if (folder && (await within(ANSWER_MS, examine(folder)))) return folder;
+  return (await existingPlaces())[0]?.path ?? homedir();
+}
 
 const refuse = (sentence: string) => (): never => {
   throw new Refusal(sentence);

@@ -1,7 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ProjectFiles } from './project-files.ts';
 
 const project = (name = 'Sunday') =>
@@ -52,6 +53,25 @@ test.each([
   expect(save).toHaveBeenLastCalledWith(path);
   expect(await readdir(folder)).toEqual(files);
 });
+
+test.runIf(process.platform === 'linux')(
+  'a place that says nothing is asked for: its computer may be off',
+  async () => {
+    const path = join(folder, 'Easter.corvellan-project');
+    save.mockResolvedValueOnce(path).mockResolvedValueOnce(undefined);
+    const place = await openFiles().request({ op: 'save', text: project() });
+    await rm(path);
+    execFileSync('mkfifo', [path]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const saving = openFiles().request({ op: 'save', ...Object(place), text: project('Later') });
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await saving).toBeUndefined();
+    expect(save).toHaveBeenLastCalledWith(path);
+    // Whoever waits there is let go.
+    await writeFile(path, '');
+  },
+);
 
 test('a name without its ending asks again before it replaces a file', async () => {
   const files = openFiles();

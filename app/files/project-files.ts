@@ -8,6 +8,7 @@ import type { ProjectPlace } from '../shared/bridge.ts';
 import { isRecordOf, isText } from '../shared/check.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
+import { within } from '../shared/waiting.ts';
 import { writeWholeFile } from './whole-file.ts';
 
 const EXTENSION = '.corvellan-project';
@@ -16,6 +17,8 @@ const LONGEST_PATH = 4096;
 const MOST_PLACES = 64;
 /** A project begins with who and when it is, its longest name included. */
 const HEAD_BYTES = 4096;
+/** A disk may sleep. A share on the network whose computer is off never answers. */
+const ANSWER_MS = 10_000;
 /** The largest project of a church takes seconds, and a few hundred megabytes. */
 const LONGEST_LOOK_MS = 60_000;
 const MOST_MEMORY_MB = 2048;
@@ -92,8 +95,8 @@ export class ProjectFiles {
     const project = validateText(text);
     const known = typeof token === 'string' ? this.#places.get(token) : undefined;
     // A file that is gone, or that somebody else has saved since, isn't written over unasked.
-    const isAsLeft = known !== undefined && (await savedAtOf(known.path)) === known.savedAt;
-    const target = isAsLeft && !saveAs ? known.path : await this.#choose(known?.path ?? suggestionFor(project.name));
+    const isAsLeft = known && !saveAs && (await within(ANSWER_MS, savedAtOf(known.path))) === known.savedAt;
+    const target = isAsLeft ? known.path : await this.#choose(known?.path ?? suggestionFor(project.name));
     if (target === undefined) return;
     await writeWhole(target, String(text));
     return this.remember(target, target === known?.path ? String(token) : undefined);

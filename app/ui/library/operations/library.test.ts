@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { takeCue } from '../../program/operations/take.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
-import { addCueToPlaylist, patchSelectedCue } from '../../queue/operations/cues.ts';
+import { addCueToPlaylist, patchSelectedCue, removeCueFromPlaylist } from '../../queue/operations/cues.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { hidePanel } from '../../shell/operations/panels.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -15,7 +15,7 @@ import { songPackCatalog } from '../model/song-pack-catalog.ts';
 import { changeLibrary } from './change-library.ts';
 import { addContentPack, removeContentPack } from './content-packs.ts';
 import { importLibraryFile } from './imports.ts';
-import { addLibraryItem, moveLibraryItems, saveCustomLibraryItem, showLibraryType } from './items.ts';
+import { addLibraryItem, libraryItemToCue, moveLibraryItems, saveCustomLibraryItem, showLibraryType } from './items.ts';
 import { addBibleVersion } from './passages.ts';
 import {
   addSingerRoleMarker,
@@ -108,6 +108,42 @@ describe('the Song Builder', () => {
       'Amazing\ngrace',
       '[Verse 1]\nAmazing',
     ]);
+  });
+
+  const mended = { sections: [{ id: 'a', label: 'Verse', content: 'Amazing' }] };
+
+  test('finds the song behind a cue that was renamed or deleted meanwhile, and behind a second one with the old words', () => {
+    const { shell, account } = open();
+    const song = songNamed('Dawn', { content: 'Amzing' });
+    const mend = (meanwhile: () => void) => {
+      shell.run(libraryItemToCue, song);
+      const { id, title, content } = selectedCue(shell.state.queue);
+      shell.run(openSongInBuilder, songNamed(id, { name: title, content }));
+      meanwhile();
+      shell.run(patchSongDraft, mended);
+      shell.run(saveSongDraft, account);
+      return shell.state.library.items.map((item) => [item.id, item.content]);
+    };
+    const once = [['Dawn', '[Verse 1]\nAmazing']];
+    for (const meanwhile of [
+      () => shell.run(patchSelectedCue, { title: 'Dawn (slowly)' }),
+      () => shell.run(removeCueFromPlaylist, selectedCue(shell.state.queue).id),
+    ]) {
+      shell.run(changeLibrary, { items: [song] });
+      expect(mend(meanwhile)).toEqual(once);
+    }
+    expect(mend(() => {})).toEqual(once);
+  });
+
+  test('leaves a song as somebody else has mended it while it lay half-written here', () => {
+    const { shell, account, item } = open();
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amzing' })] });
+    shell.run(openSongInBuilder, songNamed('Dawn', { content: 'Amzing' }));
+    shell.run(patchSongDraft, mended);
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amazing grace' })] });
+    expect(shell.run(saveSongDraft, account).say).toBe('Dawn was changed meanwhile. The Library has both songs now');
+    expect(item('Dawn')?.content).toBe('Amazing grace');
+    expect(shell.state.library.items[0]).toMatchObject({ name: 'Dawn', content: '[Verse 1]\nAmazing' });
   });
 
   test('saves a pasted song section by section, and the words that were not added yet', () => {

@@ -20,8 +20,10 @@ export class DesktopDisk implements ProjectDisk {
   async save({ place, saveAs, file }: ProjectToSave): Promise<SavedProject | undefined> {
     const text = new Uint8Array(await file.arrayBuffer());
     const saved = await this.bridge.projectFiles({ op: 'save', token: place?.token, saveAs, text });
-    const where = saveAs ? 'a new file' : (place?.fileName ?? 'your chosen file');
-    return saved && { place: saved, said: `Project saved to ${where}` };
+    if (!saved) return;
+    // One that is gone, or that somebody else has saved since, was asked for.
+    const where = saveAs ? 'a new file' : saved.token === place?.token ? saved.fileName : 'your chosen file';
+    return { place: saved, said: `Project saved to ${where}` };
   }
 
   confirmSwitch(): Promise<SwitchAnswer> {

@@ -143,6 +143,21 @@ test('a project that can’t be opened leaves setup and library as they were', a
   expect(await listSnapshots(email)).toMatchObject([{ name: 'Kept' }]);
 });
 
+test('a page that crashes while another project takes its place would save neither into the file of this one', async () => {
+  const { menu, disk, light, shell, world } = all;
+  const files: unknown[] = [];
+  const restore = () => void files.push(shell.state.project.inFile);
+  world.snapshots.register('witness', { capture: () => '', validate() {}, restore });
+  light.value = 'too bright';
+  await menu.save();
+  light.value = 'morning';
+  disk.open.mockResolvedValueOnce({ file: savedFile() });
+  expect(await menu.run('open')).toBe(false);
+  expect(shell.state.project.inFile?.place).toEqual(place);
+  await menu.run('new');
+  expect(new Set(files)).toEqual(new Set([null]));
+});
+
 test('a solo ends with its project, and not with a file that can’t be opened', async () => {
   const { menu, disk, light, shell } = all;
   const isSoloed = () => shell.state.mixer.channels.some(({ solo }) => solo);

@@ -203,13 +203,16 @@ export class ProjectFileMenu {
     });
     // Whatever is stored of them names its tables then, and isn't written out at length while the service runs.
     await tableStore.keep(workspace.sections);
-    const warnings = await snapshots.recall(workspace, email, previous, 'file');
     const owner = normalizeOwner(email);
     const library = project.snapshots.map((snapshot) => ({ ...snapshot, owner }));
-    await orUndo(
-      () => replaceOwnerSnapshotLibrary(email, library, parts),
-      () => snapshots.recall(previous, email, undefined, 'failed'),
-    );
+    const warnings = await this.withoutFile(async () => {
+      const warned = await snapshots.recall(workspace, email, previous, 'file');
+      await orUndo(
+        () => replaceOwnerSnapshotLibrary(email, library, parts),
+        () => snapshots.recall(previous, email, undefined, 'failed'),
+      );
+      return warned;
+    });
     this.use(document, chosen.place);
     this.tell([`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / '));
     return true;
@@ -221,11 +224,19 @@ export class ProjectFileMenu {
     if (!(await this.mayLeave())) return false;
     const blank = snapshots.blankProjectFrom(previous);
     await stopSound();
-    await snapshots.recall(blank, shell.account.email, previous, 'blank');
+    await this.withoutFile(() => snapshots.recall(blank, shell.account.email, previous, 'blank'));
     shell.run(openWorkspace, 'live', 'Live');
     this.use(undefined, undefined);
     this.tell('New project');
     return true;
+  }
+
+  /** Should the page crash while another project takes its place, that isn't saved into the file of this one. */
+  private withoutFile<T>(exchange: () => Promise<T>): Promise<T> {
+    const { shell } = this.world;
+    const { inFile } = shell.state.project;
+    shell.run(chooseProject, { inFile: null });
+    return orUndo(exchange, () => shell.run(chooseProject, { inFile }));
   }
 
   /** `document` absent: a new project, which was never saved. */
