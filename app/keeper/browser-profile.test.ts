@@ -22,10 +22,13 @@ test.each([
   });
 });
 
-test('a snap keeps the profile where it may write, takes along what was there, and leaves it to the next browser', () => {
-  const home = mkdtempSync(join(tmpdir(), 'home-'));
-  onTestFinished(() => rmSync(home, { recursive: true }));
-  const [data, snap] = [join(home, '.local/share/corvellan-halvane'), join(home, 'chromium-browser')];
+test.each([
+  ['the same disk', tmpdir()],
+  ['another disk', '/dev/shm'],
+])('a snap takes the profile along from %s to where it may write, and leaves it to the next browser', (_, disk) => {
+  const [home, data] = [mkdtempSync(join(tmpdir(), 'home-')), mkdtempSync(join(disk, 'corvellan-halvane-'))];
+  onTestFinished(() => [home, data].forEach((folder) => void rmSync(folder, { recursive: true })));
+  const snap = join(home, 'chromium-browser');
   writeFileSync(snap, '#!/bin/sh\nexec /snap/bin/chromium "$@"\n');
   const own = profileFolderOf(data, process.execPath, home);
   expect(own).toBe(join(data, 'corvellan-desktop'));

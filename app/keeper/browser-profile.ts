@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { isSnap } from '../../scripts/find-chromium.mjs';
 import { asRecord } from '../shared/record.ts';
@@ -22,8 +22,20 @@ export function profileFolderOf(dataFolder: string, browser: string, home: strin
   if (existsSync(ofSnap)) return ofSnap;
   if (!isSnap(browser)) return own;
   mkdirSync(dirname(ofSnap), { recursive: true, mode: 0o700 });
-  if (existsSync(own)) renameSync(own, ofSnap);
+  if (existsSync(own)) move(own, ofSnap);
   return ofSnap;
+}
+
+function move(from: string, to: string): void {
+  try {
+    renameSync(from, to);
+  } catch {
+    // It is on another disk. Half a copy must not be taken for the profile at the next start.
+    const copy = `${to}.new`;
+    rmSync(copy, { recursive: true, force: true });
+    cpSync(from, copy, { recursive: true, verbatimSymlinks: true });
+    renameSync(copy, to);
+  }
 }
 
 /**

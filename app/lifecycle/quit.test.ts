@@ -128,7 +128,11 @@ test.each([
       const value = left.shift();
       return value === 'hangs' ? new Promise(() => {}) : { value };
     }
-    if (expression.includes('withdraw-questions')) told.push('withdrawn');
+    if (expression.includes('withdraw-questions')) {
+      // Others stay: somebody may be choosing a file.
+      told.push(expression.includes(waiting) ? 'withdrawn' : 'all withdrawn');
+      return true;
+    }
     if (expression.includes(question)) told.push(question);
     if (expression.includes(waiting)) told.push(waiting);
     if (expression.includes(waiting)) return chosen ? { value: chosen } : new Promise(() => {});

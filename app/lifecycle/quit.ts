@@ -16,6 +16,7 @@ type QuitOptions = {
 const PAGE_MS = 10_000;
 
 const KEEP = 'Keep Corvellan open';
+const WAITING = 'Corvellan ends once the recording is saved';
 
 /** The ways in which the program ends. Each saves the running take before anything else stops. */
 export class Quit {
@@ -88,7 +89,7 @@ export class Quit {
         kept ??= boxes
           .show({
             kind: 'question',
-            message: 'Corvellan ends once the recording is saved',
+            message: WAITING,
             detail: 'A long one takes some minutes.',
             buttons: [KEEP],
             preferred: KEEP,
@@ -97,7 +98,7 @@ export class Quit {
           .then(() => 'kept');
         continue;
       }
-      if (kept) await within(PAGE_MS, page.ask('withdraw-questions')).catch(() => {});
+      if (kept) await within(PAGE_MS, page.ask('withdraw-questions', WAITING)).catch(() => {});
       if (answer !== 'on air') return true;
       if (!(await this.#isMeant())) return false;
       [since, kept] = [Date.now(), undefined];

@@ -74,8 +74,8 @@ export type PageAnswers = {
   'message-box'(box: MessageBox): Promise<string>;
   /** The path that was chosen; nothing when somebody cancelled. */
   'choose-file'(choice: FileChoice): Promise<string | undefined>;
-  /** Whoever asked the questions that stand on the page is gone. */
-  'withdraw-questions'(): void;
+  /** The box with that message has become pointless; or all questions, since whoever asked them is gone. */
+  'withdraw-questions'(message?: string): void;
 };
 
 /** The function on the page's window through which the host asks. Only the window's secret makes it answer. */

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { DesktopBridge } from '../../../shared/bridge.ts';
 import type { FileChoice, FolderListing, MessageBox } from '../../../shared/host-dialogs.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { draw } from '../../testing/draw.ts';
 import { FileDialog } from './file-dialog.tsx';
+import { HostQuestions } from './host-questions.tsx';
 import { MessageBoxDialog } from './message-box-dialog.tsx';
 
 test('a double click answers one question, and leaves the next to be read', async () => {
@@ -25,6 +27,23 @@ test('a double click answers one question, and leaves the next to be read', asyn
   const show = draw(question('Microphone'));
   await page.getByRole('button', { name: 'Allow' }).dblClick({ delay: 100 });
   expect(answers).toEqual(['Microphone: Allow']);
+});
+
+test('a question that has become pointless goes, and whoever asked another still gets an answer', async () => {
+  const doors = new Map<string, (value?: unknown) => unknown>();
+  const answer = (name: string, door: (value?: unknown) => unknown) => {
+    doors.set(name, door);
+    return () => {};
+  };
+  draw(<HostQuestions bridge={{ answer } as unknown as DesktopBridge} />);
+  const ask = (message: string) =>
+    doors.get('message-box')?.({ kind: 'question', message, buttons: ['No', 'Yes'], preferred: 'No', cancel: 'No' });
+  ask('Wait?');
+  const allowed = ask('Allow?');
+  await expect.element(page.getByRole('dialog', { name: 'Wait?' })).toBeVisible();
+  doors.get('withdraw-questions')?.('Wait?');
+  await page.getByRole('dialog', { name: 'Allow?' }).getByRole('button', { name: 'Yes' }).click();
+  expect(await allowed).toBe('Yes');
 });
 
 const disk: Readonly<Record<string, readonly string[]>> = {

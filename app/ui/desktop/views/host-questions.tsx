@@ -27,7 +27,10 @@ export function HostQuestions({ bridge }: { readonly bridge: DesktopBridge }) {
     return new Endings([
       bridge.answer('message-box', async (box) => (await ask({ box })) ?? box.cancel),
       bridge.answer('choose-file', (choice) => ask({ choice })),
-      bridge.answer('withdraw-questions', () => setQuestions([])),
+      bridge.answer('withdraw-questions', (message) => {
+        const isLeft = (one: Question) => message !== undefined && !('box' in one && one.box.message === message);
+        setQuestions((waiting) => waiting.filter(isLeft));
+      }),
     ]).end;
   }, [bridge]);
 
