@@ -6,7 +6,7 @@ import { toggleBlackout } from '../../../program/operations/overrides.ts';
 import { openTestShell } from '../../../testing/shell.ts';
 import { newMasterEffect } from '../../../video/model/effect-catalog.ts';
 import { updateStreamingSettings } from '../../operations/change-streaming.ts';
-import { noGuestRoom } from '../guests/guest-room-sight.ts';
+import { type GuestCall, noGuestRoom } from '../guests/guest-room-sight.ts';
 import { drawLibraryFeed } from './library-feed.ts';
 import { StreamPixelSurface } from './stream-pixel-surface.ts';
 
@@ -131,20 +131,22 @@ test.each([
   expect(rows.every(isSound)).toBe(true);
 });
 
-test('a guest on air has a tile, but not in a blackout, nor a second one as the background', async () => {
-  const anna = {
-    member: { id: 'anna', name: 'Anna', generation: 1 },
-    state: 'connected',
-    isReady: true,
-    live: true,
-    backgroundLive: false,
-    hasCamera: true,
-    video: document.createElement('video'),
-    stream: document.createElement('canvas').captureStream(),
-    surface: undefined,
-    colors: {},
-  } as const;
-  const { shell, pixels } = open({ ...noGuestRoom, calls: [anna] });
+const guestOnAir = (name: string): GuestCall => ({
+  member: { id: name.toLowerCase(), name, generation: 1 },
+  state: 'connected',
+  isReady: true,
+  live: true,
+  backgroundLive: false,
+  hasCamera: true,
+  video: document.createElement('video'),
+  stream: document.createElement('canvas').captureStream(),
+  surface: undefined,
+  colors: {},
+});
+
+test('a guest on air has a tile, but not in a blackout, nor a second one as the background, unless another hides that', async () => {
+  const guests = { ...noGuestRoom, calls: [guestOnAir('Anna')] };
+  const { shell, pixels } = open(guests);
   const hasTile = () => expect.poll(() => pixels(40, 40).join() === '8,16,28,255');
   shell.run(setStreamingProgramSource, FOLLOW_MAIN);
   await hasTile().toBe(true);
@@ -154,4 +156,9 @@ test('a guest on air has a tile, but not in a blackout, nor a second one as the 
   await hasTile().toBe(true);
   shell.run(chooseGuestBackground, 'anna', 'Anna');
   await hasTile().toBe(false);
+
+  guests.calls = [...guests.calls, guestOnAir('Ben')];
+  /** By the name on the right one. */
+  const hasTwoTiles = () => pixels(960, 960, 400, 80).some((value, at) => at % 4 === 0 && value > 200);
+  await expect.poll(hasTwoTiles).toBe(true);
 });

@@ -127,7 +127,11 @@ export class StreamPixelSurface implements Engine {
     const { blackout, programBackground } = streamOutput(state);
     const behind = isDirectCamera(shown) ? undefined : parseGuestDeviceId(programBackground?.deviceId);
     const { calls, layout } = this.#guests();
-    const guests = guestStage(calls).filter(({ id }) => id !== behind);
+    const onAir = guestStage(calls);
+    const others = onAir.filter(({ id }) => id !== behind);
+    // Whoever is the background needs no tile, unless those of the others hide it.
+    const isHidden = layout === 'grid' && others.length > 0 && others.every(({ transparent }) => !transparent);
+    const guests = isHidden ? onAir : others;
     const feed = hasWords(shown) ? undefined : libraryFeed(state);
     if (blackout || (!feed && guests.length === 0)) return undefined;
     return {
