@@ -32,6 +32,7 @@ let openServer: () => Promise<OriginServer>;
 let bridge: BridgeServer;
 let main: MemoryWindow;
 let output: MemoryWindow;
+let blocks = 0;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'bridge-'));
@@ -76,6 +77,12 @@ beforeAll(async () => {
         const { op, chain, pcm } = asRecord(request);
         if (chain !== 'voice') throw new Refusal('Plugin chain unavailable; audio bypassed');
         return op === 'process' ? pcm : true;
+      },
+      multitrack(request) {
+        const { op, joined } = asRecord(request);
+        if (op !== 'write') throw new Refusal('Invalid recorder action');
+        blocks += 1;
+        return (joined as Float32Array).length;
       },
       webLink: () => ({ status: 'ready', frame }),
     },
@@ -178,6 +185,27 @@ test('the blocks of a plug-in go to the host and back past the page, until one f
   expect(await play('voice')).toEqual(['audio', 7, 0.5, 1]);
   expect(await play('voice', `corvellanDesktop.vst3({ op: 'close', chain: 'voice' })`)).toBe('closed');
   expect(await play('other')).toBe('Refusal: Plugin chain unavailable; audio bypassed');
+});
+
+test('a take reaches the host while the page’s thread has no moment for it', async () => {
+  const page = await show(main);
+  const write = `corvellanDesktop.multitrack({ op: 'write', buffers: Array(16).fill(new Float32Array(4096).buffer) })`;
+  expect(await page.evaluate(write)).toBe(16 * 4096);
+  expect(await page.evaluate(`corvellanDesktop.multitrack({ op: 'x' }).catch(${failure})`)).toBe(
+    'Refusal: Invalid recorder action',
+  );
+  blocks = 0;
+  let isHeldUp = true;
+  const holdUp = page.evaluate(`{
+    for (let block = 0; block < 8; block += 1) void ${write};
+    for (const end = Date.now() + 8000; Date.now() < end; );
+  }`);
+  void holdUp.then(() => {
+    isHeldUp = false;
+  });
+  await expect.poll(() => blocks).toBe(8);
+  expect(isHeldUp).toBe(true);
+  await holdUp;
 });
 
 test('an output reads pictures and has nothing else', async () => {

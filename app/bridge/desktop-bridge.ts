@@ -6,7 +6,6 @@ import {
   type RequestRule,
   requestRules,
 } from '../shared/bridge.ts';
-import { joinBlock } from '../shared/joined-block.ts';
 import type { Loose } from '../shared/record.ts';
 import { windowKind } from '../shared/window-rule.ts';
 import { openAnswerDoor } from './page-side/answer-door.ts';
@@ -14,6 +13,7 @@ import { askBeforeDevices } from './page-side/ask-before-devices.ts';
 import { relayAudioPorts } from './page-side/audio-ports.ts';
 import { PluginBlocks } from './page-side/plugin-blocks.ts';
 import { Road } from './page-side/road.ts';
+import { TakeRoad } from './page-side/take-road.ts';
 
 /** Handed in by the host, around this script: nothing that the page can reach holds them. */
 declare const host: {
@@ -23,12 +23,11 @@ declare const host: {
   readonly stun: string;
 };
 
-/** Pictures, sound, takes and whole projects travel apart, so that a button never waits behind them. */
+/** Pictures, sound and whole projects travel apart, so that a button never waits behind them. */
 const roads = {
   control: new Road(host.secret),
   bulk: new Road(host.secret),
   files: new Road(host.secret),
-  takes: new Road(host.secret),
   sound: new Road(host.secret),
 };
 const ownRoads: { readonly [Name in RequestName]?: Road } = {
@@ -36,6 +35,7 @@ const ownRoads: { readonly [Name in RequestName]?: Road } = {
 };
 
 const pluginBlocks = new PluginBlocks(host.secret);
+const takes = new TakeRoad(host.secret);
 
 /** Every request that this window may send, as functions. */
 function requestsOf(from: RequestRule['from'], usual: Road): object {
@@ -74,7 +74,7 @@ if (location.origin === host.origin) {
         if (request.op === 'close') pluginBlocks.end(request.chain);
         return roads.sound.ask('vst3', request);
       },
-      multitrack: (request: unknown) => roads.takes.ask('multitrack', joinBlock(request)),
+      multitrack: (request: unknown) => takes.ask(request),
       onProjectCommand,
       windowsAudioTransport: 'worklet-port-v1',
       answer: openAnswerDoor(host.secret),
