@@ -97,15 +97,18 @@ test('an unchanged slide measures no text, however many frames show it', async (
   await loadFaces();
   const show = draw(screen(program));
   await document.fonts.ready;
-  await frames(2);
-  paint();
   const measured = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'measureText');
   onTestFinished(() => void vi.restoreAllMocks());
-  for (let frame = 0; frame < 60; frame += 1) {
-    show(screen(structuredClone(program)));
-    paint();
-  }
-  expect(measured).not.toHaveBeenCalled();
+  const measuredInFrames = (): number => {
+    measured.mockClear();
+    for (let frame = 0; frame < 60; frame += 1) {
+      show(screen(structuredClone(program)));
+      paint();
+    }
+    return measured.mock.calls.length;
+  };
+  // On a busy computer the pattern comes late, and the words are painted anew for it.
+  await expect.poll(measuredInFrames).toBe(0);
 });
 
 test('a video under the words is never sought but at the end of its loop', async () => {
