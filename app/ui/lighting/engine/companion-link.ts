@@ -37,7 +37,7 @@ export type LinkNews =
   /** Another pairing begins, or the operator has sent the companion away. */
   | { readonly type: 'companion-left' }
   | { readonly type: 'companion-lost' }
-  | { readonly type: 'companion-refuses'; readonly text: string };
+  | { readonly type: 'companion-refuses' | 'command-refused'; readonly text: string };
 
 /** What it takes to hear OSC as the operator has chosen. */
 export const oscOrders = {
@@ -235,7 +235,7 @@ export class CompanionLink {
     // Said once: it stands in the next statuses too, and would wipe away what was said since.
     const known = [before?.error, before?.refused];
     const text = [status.refused, status.error].find((one) => one && !known.includes(one));
-    if (text) this.#tell({ type: 'companion-refuses', text });
+    if (text) this.#tell({ type: text === status.refused ? 'command-refused' : 'companion-refuses', text });
   }
 
   /** Nobody may be looking at the lights' tab: the companion is looked for at once, until it is back. */

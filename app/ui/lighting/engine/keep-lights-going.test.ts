@@ -95,3 +95,14 @@ test('behind a hidden tab the lights go on with the next page, and a recall brin
   expect(nextSunday.told()).toEqual([]);
   await pulpit().toBe(255);
 });
+
+test('why a press did nothing stands until one works', async () => {
+  const { shell, desk, isOn } = (await openPages()).open();
+  const word = () => expect.poll(() => desk.status.get().text, { timeout: 5000 });
+  shell.run(openPlace, { workspace: 'lighting' }, 'Lighting Control');
+  await isOn();
+  desk.sendPlayback({ type: 'cue', listId: 'song', operation: 'jump', index: 99 });
+  await word().toBe('No next cue; select a cue to restart');
+  desk.sendPlayback({ type: 'scene', id: 'sermon' });
+  await word().toBe('');
+});

@@ -46,7 +46,7 @@ const steps: { readonly [Type in NewsType]: Step<Type> } = {
   'companion-engine-stopped': { follows: ({ link }) => link.disarm() },
   'engine-failed': { follows: stopEngine, fails: ({ text }) => text },
   'engine-reported': { follows: (desk, { hand }) => desk.followHand(hand) },
-  'command-refused': { fails: ({ text }) => text },
+  'command-refused': { follows: (desk, { text }) => desk.refusePress(text) },
 };
 
 function take<Type extends NewsType>(desk: LightingConsole, type: Type, news: News<Type>): void {

@@ -98,7 +98,7 @@ describe('a fade begins where the stage stands', () => {
   });
 });
 
-test('a GO too many is refused, and leaves what was set by hand', () => {
+test('a GO too many is refused until a press works, and leaves what was set by hand', () => {
   const { desk, pass } = play(secondCue);
   desk.sendPlayback(go);
   pass(3000);
@@ -109,6 +109,8 @@ test('a GO too many is refused, and leaves what was set by hand', () => {
   expect(desk.status.get().text).toBe('No next cue; select a cue to restart');
   expect(desk.workspace.programmer).toEqual({ Pulpit: { intensity: 0.7 } });
   expect(frames.at(-1)?.[0]).toEqual(before?.[0]);
+  desk.sendPlayback({ ...service, operation: 'back' });
+  expect(desk.status.get().text).toBe('');
 });
 
 describe('a list that waits for GO', () => {

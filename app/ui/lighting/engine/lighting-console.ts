@@ -57,6 +57,8 @@ export class LightingConsole implements Engine {
   readonly #stageLook = remembered(stageLookOf);
   /** Why the last edit was refused, as it stood in the status line. */
   #refusal: unknown;
+  /** The same of the last press. */
+  #refusedPress: unknown;
 
   constructor(account: string, services: Services, writer: StoreWriter, undo: Pick<WorkspaceUndo, 'gesture'>) {
     this.#writer = writer;
@@ -128,6 +130,12 @@ export class LightingConsole implements Engine {
       this.#refusal = this.status.get();
       return false;
     }
+  }
+
+  /** Stands until a press works. */
+  refusePress(why: string): void {
+    this.status.fail(why);
+    this.#refusedPress = this.status.get();
   }
 
   /** With what was saved, and with the engine stopped. */
@@ -220,12 +228,13 @@ export class LightingConsole implements Engine {
       case 'play':
         this.engine.send({ ...command, takesHeld: true });
         // The engine takes nothing for what it refuses. Its next report has the last word.
-        if (takesStage(this.show, this.engine.snapshot.get()?.playback, command))
-          this.#change({ workspace: { ...this.workspace, programmer: {} } });
+        if (!takesStage(this.show, this.engine.snapshot.get()?.playback, command)) return;
+        this.#change({ workspace: { ...this.workspace, programmer: {} } });
         break;
       default:
         this.engine.send(command);
     }
+    if (this.status.get() === this.#refusedPress) this.status.say('');
   };
 
   /** It goes on with what played last. */

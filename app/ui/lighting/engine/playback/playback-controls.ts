@@ -85,7 +85,7 @@ export class PlaybackControls implements Engine {
   step(operation: 'go' | 'back'): void {
     const { listId } = this.forms.get();
     if (!listId) {
-      this.desk.status.fail(NO_LIST);
+      this.desk.refusePress(NO_LIST);
       return;
     }
     // Whoever plays the list that was offered finds it there the next time.
