@@ -8,6 +8,9 @@ const RING_SECONDS = 0.5;
 const TARGET_SECONDS = 0.055;
 /** Not heard as a change of pitch, and more than two clocks drift apart. */
 const MOST_CORRECTION = 0.001;
+/** What a computer that stood still has left more than so late is caught up with faster, before the ring is full of it. */
+const LATE_SECONDS = 0.05;
+const MOST_HURRY = 0.004;
 
 /** So many frames make one of the output, which lies between the middle two. */
 const TAPS = 16;
@@ -68,7 +71,8 @@ export class WindowsInput {
     this.#started ||= surplus >= 0;
     if (!this.#started) return;
     const correction = clamp(surplus / (this.#rate * 10), -MOST_CORRECTION, MOST_CORRECTION);
-    const step = (this.#rate / this.#contextRate) * (1 + correction);
+    const hurry = clamp((surplus / this.#rate - LATE_SECONDS) / 10, 0, MOST_HURRY);
+    const step = (this.#rate / this.#contextRate) * (1 + correction + hurry);
     const frames = banks[0]?.[0]?.length ?? 128;
     for (let frame = 0; frame < frames; frame++) {
       if (this.#written - this.#read < TAPS) {
