@@ -2,7 +2,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { draw } from '../../testing/draw.ts';
 import { colorScenes } from '../gallery/color-scenes.ts';
-import { composed, glassScenes, ground, groups, kinds, type Shown, sample } from '../gallery/scenes.ts';
+import { composed, glassScenes, ground, groups, kinds, type Shown, sample, sampleImage } from '../gallery/scenes.ts';
+import { defaultTimer } from '../model/timer.ts';
 import { pictureOf } from '../scene/picture.ts';
 import { OutputStage } from '../stage/stage.tsx';
 import { PicturePainter } from './picture-painter.ts';
@@ -45,6 +46,13 @@ const golden: readonly Shown[] = [
   ...(groups[0]?.scenes.slice(0, 2) ?? []),
   ...glassScenes.slice(0, 3),
   ...colorScenes,
+  {
+    name: 'glass over all of a photo',
+    program: composed([
+      ground({ importedSource: sampleImage, importedMediaType: 'image' }),
+      sample('countdown', { effect: 'glass', timer: { ...defaultTimer(), widthPercent: 100, heightPercent: 100 } }),
+    ]),
+  },
 ];
 
 test.each(golden)('screens and stream show the same $name', async ({ name, program }) => {

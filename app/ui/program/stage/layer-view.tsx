@@ -1,5 +1,6 @@
 import { type CSSProperties, memo, useContext } from 'react';
 import { isOpaque, tileResolution } from '../looks/tile.ts';
+import type { Matrix } from '../scene/matrix.ts';
 import type { LayerPart, SceneLayer } from '../scene/scene-layer.ts';
 import { GlassView } from './glass-view.tsx';
 import css from './layer-view.module.css';
@@ -23,6 +24,17 @@ const unseen: CSSProperties = {
   clipPath: 'inset(0 calc(100% - 4px) calc(100% - 4px) 0)',
 };
 
+/**
+ * Places a box that is laid out in pixels of the screen. Without a graphics processor the page blurs the wrong part of
+ * any other, and fills up the rest with mirrored copies of it.
+ */
+function inScreenPixels(matrix: Matrix, pixels: number): CSSProperties {
+  const scale = (pixels / window.devicePixelRatio) * Math.hypot(matrix[2], matrix[3]);
+  // In small steps: a motion that zooms doesn't lay it out anew with every frame.
+  const zoom = Number(scale.toPrecision(3)) || 1;
+  return { zoom, transform: `scale(${1 / zoom}) matrix(${matrix.join()})` };
+}
+
 /** Places a layer and what is in its box. */
 export const LayerView = memo(function LayerView({ layer, isComing = false }: LayerProps) {
   const { pixels } = useContext(PictureContext);
@@ -36,7 +48,7 @@ export const LayerView = memo(function LayerView({ layer, isComing = false }: La
     <>
       {/* Beside the layer: inside one that blends, it would find nothing behind it. */}
       {layer.glass && (
-        <div className={css.layer} style={style}>
+        <div className={css.layer} style={{ ...style, ...inScreenPixels(layer.matrix, pixels) }}>
           <GlassView glass={layer.glass} />
         </div>
       )}

@@ -37,7 +37,7 @@ export class Broadcaster implements Engine {
     if (streaming.starting || streaming.live) return false;
     const refusal = goLiveRefusal(streaming);
     const status = refusal || 'Starting encoder and selected audio...';
-    this.#change({ lastError: '', status, starting: refusal === '' });
+    this.#change({ lastError: '', status, starting: refusal === '', liveSince: Date.now() });
     if (refusal) return false;
     const start = new AbortController();
     this.#start = start;

@@ -18,9 +18,10 @@ export const attendHost: NonNullable<Area['start']> = (shell, { bridge }, engine
   const remind = () => void (document.hidden && mustStayAwake(shell.state) && stayAwake(true));
   const stopWatching = shell.watch(mustStayAwake, stayAwake);
   const stopAnswering = bridge.answer('finish-recording', async (since = Number.POSITIVE_INFINITY) => {
-    const { live, liveSince, recording, recordingSince } = shell.state.streaming;
-    if ((live && liveSince > since) || (recording && recordingSince > since)) return 'on air';
-    const finished = engines.get(localRecorder).finish();
+    const recorder = engines.get(localRecorder);
+    const { live, starting, liveSince, recordingSince } = shell.state.streaming;
+    if (((live || starting) && liveSince > since) || (recorder.isRunning && recordingSince > since)) return 'on air';
+    const finished = recorder.finish();
     return within(
       ANSWER_MS,
       finished.then(() => 'done' as const),

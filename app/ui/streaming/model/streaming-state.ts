@@ -28,7 +28,7 @@ export type StreamingState = {
   /** The destinations whose event a platform is making. */
   readonly preparingIds: readonly string[];
   readonly live: boolean;
-  /** Wall clock; it counts while `live`. */
+  /** Wall clock; it counts while `live`, and while `starting` tells when that began. */
   readonly liveSince: number;
   readonly starting: boolean;
   /** The local recording, not that of tracks. */

@@ -63,6 +63,7 @@ export class LocalRecorder implements Engine {
     this.#isLeaving = false;
     const start = new AbortController();
     this.#start = start;
+    this.#shell.run(changeStreaming, { recordingSince: Date.now() });
     let feed: ProgramCapture | undefined;
     try {
       const mimeType = this.#mimeType();

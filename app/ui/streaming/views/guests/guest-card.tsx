@@ -45,7 +45,10 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
         </div>
       )}
       {call?.state === 'failed' && (
-        <Notice tone="error">Connection failed. Ask the guest to retry; restrictive networks require a relay.</Notice>
+        <>
+          <Notice tone="error">Connection failed. Ask the guest to retry; restrictive networks require a relay.</Notice>
+          <p className={streaming.hint}>Once they have a connection again, press Reconnect.</p>
+        </>
       )}
       {call?.stream && (
         <Disclosure title="Picture and sound">
