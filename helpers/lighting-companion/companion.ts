@@ -103,6 +103,7 @@ export class Companion {
       sent: this.#network.sent,
       error: (this.#hasWayFrom(interfaces) ? undefined : faults[0]) ?? this.#passing.text,
       refused: this.#passing.text,
+      refusals: this.#passing.count,
       missing: [...faults, this.#failing.text].filter((text) => text !== undefined),
       snapshot: this.#engine?.snapshot(),
       usb: this.usb.status(this.#armed || this.#test !== undefined),

@@ -134,6 +134,8 @@ export type CompanionStatus = OscStatus &
     readonly error?: string;
     /** Within the last second. An older companion has it only in `error`. */
     readonly refused?: string;
+    /** So far: the same sentence may tell of another one. */
+    readonly refusals?: number;
     /** What doesn't get through at present, in a sentence each. The other ways out are served. */
     readonly missing?: readonly string[];
     readonly snapshot?: LightingEngineSnapshot & { readonly error?: string };

@@ -24,6 +24,7 @@ function open(contextRate: number, wave = (frame: number) => frame) {
 test.each([
   [48_000, 2640, 1],
   [48_000, 4000, 1.001],
+  [48_000, 9000, 1.001],
   [48_000, 20_000, 1.005],
   [44_100, 2640, 48_000 / 44_100],
 ])('into %i Hz, with %i frames in store, it steps by %f', (contextRate, frames, step) => {

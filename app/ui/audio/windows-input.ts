@@ -8,8 +8,11 @@ const RING_SECONDS = 0.5;
 const TARGET_SECONDS = 0.055;
 /** Not heard as a change of pitch, and more than two clocks drift apart. */
 const MOST_CORRECTION = 0.001;
-/** What a computer that stood still has left more than so late is caught up with faster, before the ring is full of it. */
-const LATE_SECONDS = 0.05;
+/**
+ * What a computer that stood still has left more than so late is caught up with faster, before the ring is full of it.
+ * Less than that is a reserve: where blocks come late, too, gaps would be heard without it.
+ */
+const LATE_SECONDS = 0.15;
 const MOST_HURRY = 0.004;
 
 /** So many frames make one of the output, which lies between the middle two. */

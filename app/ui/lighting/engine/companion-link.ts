@@ -234,7 +234,8 @@ export class CompanionLink {
     this.status.set({ ...keep(before ?? status, status) });
     // Said once: it stands in the next statuses too, and would wipe away what was said since.
     const known = [before?.error, before?.refused];
-    const text = [status.refused, status.error].find((one) => one && !known.includes(one));
+    const anew = status.refusals !== before?.refusals && status.refused;
+    const text = anew || [status.refused, status.error].find((one) => one && !known.includes(one));
     if (text) this.#tell({ type: text === status.refused ? 'command-refused' : 'companion-refuses', text });
   }
 

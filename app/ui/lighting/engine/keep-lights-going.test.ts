@@ -101,8 +101,10 @@ test('why a press did nothing stands until one works', async () => {
   const word = () => expect.poll(() => desk.status.get().text, { timeout: 5000 });
   shell.run(openPlace, { workspace: 'lighting' }, 'Lighting Control');
   await isOn();
-  desk.sendPlayback({ type: 'cue', listId: 'song', operation: 'jump', index: 99 });
-  await word().toBe('No next cue; select a cue to restart');
-  desk.sendPlayback({ type: 'scene', id: 'sermon' });
-  await word().toBe('');
+  for (const _ of ['once', 'and again at once']) {
+    desk.sendPlayback({ type: 'cue', listId: 'song', operation: 'jump', index: 99 });
+    await word().toBe('No next cue; select a cue to restart');
+    desk.sendPlayback({ type: 'scene', id: 'sermon' });
+    await word().toBe('');
+  }
 });
