@@ -86,6 +86,18 @@ test('the browser’s own “Stop sharing” takes a whole screen away at once, 
   expect(await starting).toBe(true);
 });
 
+test.for([
+  ['window:18874376:0', 'A window'],
+  ['Slides', 'Slides'],
+  ['', 'Selected screen/window'],
+])('a source that the browser calls “%s” is “%s”', async ([label, name]) => {
+  const slides = screen('red');
+  Object.defineProperty(slides.getVideoTracks()[0], 'label', { value: label });
+  const booth = new CaptureStreamRegistry(async () => slides);
+  await booth.startScreenCapture('slides');
+  expect(booth.captures.get().get('slides')?.status).toBe(`Sharing: ${name}. Audio stays on the mixer.`);
+});
+
 test('a source that is chosen after the stop is not shared', async () => {
   const late = screen('red');
   const booth = new CaptureStreamRegistry(async () => late);

@@ -73,7 +73,7 @@ export class CaptureStreamRegistry {
         throw new Refusal('The selected source is no longer available. Choose another source.');
       }
       void this.#watchEnd(id, stream, track);
-      const status = `Sharing: ${track.label || 'Selected screen/window'}. Audio stays on the mixer.`;
+      const status = `Sharing: ${nameOf(track)}. Audio stays on the mixer.`;
       this.#replace(id, { stream, status });
       return true;
     } catch (problem) {

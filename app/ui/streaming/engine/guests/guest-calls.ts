@@ -29,6 +29,8 @@ type Room = {
   tell(status: string): void;
   /** For an operator who is in another workspace too. */
   report(sentence: string): void;
+  /** A call that stood has ended by itself. */
+  broken(guest: GuestMember): void;
   /** Hears after each change of any call. */
   changed(): void;
 };
@@ -173,6 +175,8 @@ export class GuestCalls {
       );
     }
     this.publishGuests();
+    // One that never stood would only fail again.
+    if (entry.state === 'failed' && entry.hasBeenConnected) this.#room.broken(entry.member);
   }
 
   #trackGuestBackgrounds(): void {

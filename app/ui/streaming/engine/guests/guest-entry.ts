@@ -20,6 +20,7 @@ export class GuestEntry {
   /** On no page, and always playing: a call's sound is silent in an audio graph unless an element plays it. */
   readonly video = Object.assign(document.createElement('video'), { muted: true, playsInline: true });
   state: RTCPeerConnectionState = 'connecting';
+  hasBeenConnected = false;
   /** On air, in the stream's grid. */
   live = false;
   /** Shown as a background or in a layer. */
@@ -46,6 +47,7 @@ export class GuestEntry {
       },
       (state) => {
         this.state = state;
+        this.hasBeenConnected ||= state === 'connected';
         line.changed();
       },
     );

@@ -77,3 +77,22 @@ test('a guest whose page has crashed is announced when they are back', async () 
   await pass(5000);
   expect(shell.state.activity.latest).toBe('Ann is waiting backstage.');
 });
+
+test('a guest whose line breaks is called back, and stays backstage; one whose call never stood is not', async () => {
+  const { service, load } = openBooth();
+  const { host } = await load();
+  await host.createRoom();
+  const anna = service.arrive('Ann');
+  const call = () => host.calls.get(anna.id);
+  const breakLine = () => Object(call()?.peer.pc).fail();
+  await host.previewGuest(anna);
+  await pass(100);
+  await host.toggleGuestLive(anna);
+  breakLine();
+  await pass(100);
+  expect(call()).toMatchObject({ state: 'connected', live: false });
+
+  await host.previewGuest(anna);
+  breakLine();
+  expect(call()?.state).toBe('failed');
+});

@@ -52,6 +52,7 @@ export class GuestHost implements Engine {
       ask: (action, fields) => this.#ask(action, fields),
       tell: (sentence) => this.status.say(sentence),
       report: (sentence) => this.#report(sentence),
+      broken: (guest) => void this.#callBack(guest),
       changed: () => {
         this.sight.change({ calls: this.calls.all.map(callOf) });
         this.#keepLooks();
@@ -261,6 +262,15 @@ export class GuestHost implements Engine {
         ? `${missed.join(', ')} could not be called again. Press Reconnect.`
         : `Called again: ${called.map(({ name }) => name).join(', ')}. Bring on air when ready.`,
     );
+  }
+
+  /** The guest's page answers once it has a line again. */
+  async #callBack({ id }: GuestMember): Promise<void> {
+    const { room } = this.sight.get();
+    if (!room) return;
+    const isWanted = () => this.sight.get().room?.id === room.id;
+    // Whoever has left meanwhile is told of by the next poll.
+    await this.calls.previewGuest(id, room.iceServers, isWanted).catch(() => {});
   }
 
   #pollFailed(problem: unknown, times: number): void {

@@ -39,6 +39,9 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
           Disconnect
         </Button>
       </Row>
+      {call?.backgroundLive && !call.live && (
+        <Notice tone="warn">Seen as the background, and not heard until you bring them on air.</Notice>
+      )}
       {call && (
         <div className={css.picture}>
           <Picture call={call} />
