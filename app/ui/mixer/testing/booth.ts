@@ -42,6 +42,10 @@ export class Booth extends EventTarget {
     const id = /"exact":"(\w+)"/.exec(JSON.stringify(wish))?.[1] ?? 'desk';
     if (!this.plugged.has(id)) throw new DOMException('Requested device not found', 'NotFoundError');
     const stream = this.singer(id);
+    for (const track of stream.getAudioTracks()) {
+      const settings = track.getSettings();
+      track.getSettings = () => ({ ...settings, deviceId: id });
+    }
     this.opened.push({ id, stream });
     return stream;
   }

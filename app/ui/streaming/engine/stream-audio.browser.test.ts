@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Vst3Library } from '../../effects/engine/vst3-library.ts';
+import { warning } from '../../mixer/model/device-news.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { TestMixer } from '../../mixer/testing/mixer.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -104,6 +106,14 @@ test('the stream’s word tells of its own source, and that one which opens anew
   answer();
   await reconnected;
   expect(streaming().audioStatus).toBe('Multitrack master bus connected');
+});
+
+test('of an input that can’t be opened anew, nobody is told that it was kept', async () => {
+  const { shell, audio, streaming } = await open();
+  await audio.chooseStreamAudioSource('master-bus');
+  shell.run(changeMixer, { inputDeviceId: 'unplugged', status: warning('Requested device not found') });
+  expect(await audio.switchStreamAudioSource('master-bus')).toBe(false);
+  expect(streaming().audioStatus).toBe('Requested device not found');
 });
 
 test('inserts are heard on the stereo input alone, and a source that stops leaves silence and a word', async () => {

@@ -143,7 +143,10 @@ export class StreamAudio implements Engine {
       if (!isNewest()) return false;
       if (!started) {
         throw new Refusal(
-          'Audio input could not switch. Check permission and device availability; previous input kept.',
+          // Nothing is kept of an input that was closed. The mixer knows why it is.
+          news === OPENING_ANEW
+            ? this.#shell.state.mixer.status.text
+            : 'Audio input could not switch. Check permission and device availability; previous input kept.',
         );
       }
       const stream = this.#streamOf(kind);
