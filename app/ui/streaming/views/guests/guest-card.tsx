@@ -50,7 +50,7 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
       {call?.state === 'failed' && (
         <>
           <Notice tone="error">Connection failed. Ask the guest to retry; restrictive networks require a relay.</Notice>
-          <p className={streaming.hint}>Once they have a connection again, press Reconnect.</p>
+          <p className={streaming.hint}>Once the connection works, press Reconnect to call them again.</p>
         </>
       )}
       {call?.stream && (
