@@ -96,3 +96,23 @@ test('a guest whose line breaks is called back, and stays backstage; one whose c
   breakLine();
   expect(call()?.state).toBe('failed');
 });
+
+test('a guest whom the operator calls while they are called back has one call, which stands', async () => {
+  const { service, line, load } = openBooth();
+  const { host } = await load();
+  await host.createRoom();
+  const anna = service.arrive('Ann');
+  await host.previewGuest(anna);
+  await pass(100);
+  line.fetch = async (address, init) => {
+    const { action, generation } = JSON.parse(String(init?.body));
+    const reply = await service.fetch(address, init);
+    await wait(50);
+    const isLate = action === 'signal' && generation !== service.members[0]?.generation;
+    return isLate ? Response.json({ error: 'No longer the current one' }, { status: 409 }) : reply;
+  };
+  Object(host.calls.get(anna.id)?.peer.pc).fail();
+  void host.previewGuest(anna);
+  await pass(1000);
+  expect(host.calls.get(anna.id)?.state).toBe('connected');
+});
