@@ -65,7 +65,7 @@ test('an action that fails says so, though somebody else came meanwhile', async 
   expect(host.status.get()).toMatchObject({ text: 'The service is busy', tone: 'failure' });
 });
 
-test('a guest whose page has crashed is announced when they are back', async () => {
+test('a guest whose page has crashed is announced when they are back, and waits for a new call', async () => {
   const { service, load } = openBooth();
   const { host, shell } = await load();
   await host.createRoom();
@@ -76,6 +76,7 @@ test('a guest whose page has crashed is announced when they are back', async () 
   service.members = service.members.map((one) => ({ ...one, isBack: true }));
   await pass(5000);
   expect(shell.state.activity.latest).toBe('Ann is waiting backstage.');
+  expect(host.calls.get(anna.id)).toBeUndefined();
 });
 
 test('a guest whose line breaks is called back, and stays backstage; one whose call never stood is not', async () => {
