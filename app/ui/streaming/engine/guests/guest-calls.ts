@@ -86,6 +86,8 @@ export class GuestCalls {
       changed: () => this.#follow(entry),
     });
     entry.treat({ grade, lut, removal });
+    // Somebody else may have called them meanwhile. That call would fail, and take this one with it.
+    this.disconnectGuest(guestId);
     this.#entries.set(guestId, entry);
     await orUndo(
       () => entry.call(this.#outlets.audio.openGuestReturns().returnFor(guestId)),

@@ -65,7 +65,7 @@ test('an action that fails says so, though somebody else came meanwhile', async 
   expect(host.status.get()).toMatchObject({ text: 'The service is busy', tone: 'failure' });
 });
 
-test('a guest whose page has crashed is announced when they are back', async () => {
+test('a guest whose page has crashed is announced when they are back, and waits for a new call', async () => {
   const { service, load } = openBooth();
   const { host, shell } = await load();
   await host.createRoom();
@@ -76,6 +76,7 @@ test('a guest whose page has crashed is announced when they are back', async () 
   service.members = service.members.map((one) => ({ ...one, isBack: true }));
   await pass(5000);
   expect(shell.state.activity.latest).toBe('Ann is waiting backstage.');
+  expect(host.calls.get(anna.id)).toBeUndefined();
 });
 
 test('a guest whose line breaks is called back, and stays backstage; one whose call never stood is not', async () => {
@@ -95,4 +96,24 @@ test('a guest whose line breaks is called back, and stays backstage; one whose c
   await host.previewGuest(anna);
   breakLine();
   expect(call()?.state).toBe('failed');
+});
+
+test('a guest whom the operator calls while they are called back has one call, which stands', async () => {
+  const { service, line, load } = openBooth();
+  const { host } = await load();
+  await host.createRoom();
+  const anna = service.arrive('Ann');
+  await host.previewGuest(anna);
+  await pass(100);
+  line.fetch = async (address, init) => {
+    const { action, generation } = JSON.parse(String(init?.body));
+    const reply = await service.fetch(address, init);
+    await wait(50);
+    const isLate = action === 'signal' && generation !== service.members[0]?.generation;
+    return isLate ? Response.json({ error: 'No longer the current one' }, { status: 409 }) : reply;
+  };
+  Object(host.calls.get(anna.id)?.peer.pc).fail();
+  void host.previewGuest(anna);
+  await pass(1000);
+  expect(host.calls.get(anna.id)?.state).toBe('connected');
 });

@@ -239,7 +239,9 @@ export class GuestHost implements Engine {
       this.calls.disconnectGuest(id);
       this.#report(`${name} has left the guest room.`);
     }
-    for (const { id, name, isBack } of members) {
+    for (const { id, name, generation, isBack } of members) {
+      // Their new page answers no call to the one before.
+      if (isBack && this.calls.get(id)?.member.generation === generation) this.calls.disconnectGuest(id);
       const known = before.members.find((member) => member.id === id);
       if (!known || (isBack && !known.isBack)) this.#report(`${name} is waiting backstage.`);
     }
