@@ -24,3 +24,23 @@ test('a Stop from afar ends what the sender has played or seen, and not what the
   expect(stopped()).toBe('Service / 1: sermon');
   expect(stopped()).toBe('');
 });
+
+test('Play from afar begins a list anew that was stopped at its last cue, and never one that stands there', () => {
+  const { shell, desk, engines, pass } = openStage();
+  const scope = lightingScope(shell, {} as never, engines);
+  const play = () => {
+    scope.execute({ type: 'light.timeline.play', id: 'service' });
+    pass(1000);
+    return desk.engine.snapshot.get()?.activeScene;
+  };
+  desk.startEngine();
+  pass(1000);
+  const last = desk.show.cueLists.find(({ id }) => id === 'service')?.cues.length ?? 0;
+  const first = play();
+  desk.sendPlayback({ type: 'cue', listId: 'service', operation: 'jump', index: last - 1 });
+  pass(1000);
+  expect(play).toThrow('No next cue');
+  scope.execute({ type: 'light.timeline.stop' });
+  pass(1000);
+  expect(play()).toBe(first);
+});

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
 import { UNFINISHED_HEADER } from '../../../../shared/encoder-api.ts';
 import { openTestShell } from '../../../testing/shell.ts';
+import { markRecordingStarted } from '../../operations/recording.ts';
 import { RecordingShelf } from './recording-shelf.ts';
 import { StoredRecording } from './stored-recording.ts';
 
@@ -50,6 +51,16 @@ test('a second copy of a recording comes whole, though the next one ends meanwhi
   host.files = {};
   await Promise.all([shelf.download('sermon.mp4'), shelf.put(await recorded('song'))]);
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon, prayer', '/recordings/song.mp4': 'song' });
+});
+
+test('a recording that was stopped at once says so, but not while the next one runs', async () => {
+  const { shell, shelf } = await openShelf();
+  const empty = () => new StoredRecording({ owner: 'shelf', fileName: 'empty.mp4', type: 'video/mp4' });
+  await shelf.put(empty());
+  expect(shell.state.streaming.recordingStatus).toBe('Nothing was recorded');
+  shell.run(markRecordingStarted);
+  await shelf.put(empty());
+  expect(shell.state.streaming.recordingStatus).toContain('Recording the internal Program output');
 });
 
 test('a folder on a disk that was plugged in after the start takes the recording', async () => {

@@ -94,7 +94,8 @@ export class RecordingShelf implements Engine {
    */
   async put(stored: StoredRecording, isLeaving = () => false): Promise<void> {
     const kept = await this.#keep(stored, await this.#read(stored, isLeaving));
-    if (!kept) return this.#tell('Nothing was recorded');
+    // The next one may run already.
+    if (!kept) return this.#shell.state.streaming.recording ? undefined : this.#tell('Nothing was recorded');
     this.#tell(readyOf(kept));
     await this.#after(async () => {
       const folder = this.#folder ?? (await this.#findFolder());
