@@ -116,6 +116,18 @@ test('of an input that can’t be opened anew, nobody is told that it was kept',
   expect(streaming().audioStatus).toBe('Requested device not found');
 });
 
+test('an input that won’t open anew leaves the choice to the one that was taken in the mixer meanwhile', async () => {
+  const { shell, mixer, audio } = await open();
+  await audio.chooseStreamAudioSource('master-bus');
+  shell.run(changeMixer, { inputDeviceId: 'unplugged' });
+  const answer = mixer.holdNextRequests();
+  const reconnected = audio.switchStreamAudioSource('master-bus');
+  shell.run(changeMixer, { inputDeviceId: 'radio' });
+  answer();
+  expect(await reconnected).toBe(false);
+  expect(shell.state.mixer.inputDeviceId).toBe('radio');
+});
+
 test('inserts are heard on the stereo input alone, and a source that stops leaves silence and a word', async () => {
   const { shell, mixer, audio, hears, streaming } = await open();
   shell.run(changeStreaming, { stereoInserts: { effects: [quieter], plugins: [] } });

@@ -155,7 +155,8 @@ export class StreamAudio implements Engine {
       return true;
     } catch (problem) {
       if (!isNewest()) return false;
-      this.#shell.run(changeMixer, { [deviceFields[kind]]: previousDeviceId });
+      // Opened anew, it was no other choice: what is chosen now was chosen in the mixer since.
+      if (news !== OPENING_ANEW) this.#shell.run(changeMixer, { [deviceFields[kind]]: previousDeviceId });
       if (kind !== chosenSource(this.#shell.state)) return false;
       if (this.#connected) this.#shell.run(updateStreamingSettings, { audioSource: this.#connected });
       this.#tell(sentenceOf(problem, 'Audio could not switch; previous input kept'));
