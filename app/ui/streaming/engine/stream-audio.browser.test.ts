@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Vst3Library } from '../../effects/engine/vst3-library.ts';
-import { warning } from '../../mixer/model/device-news.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { TestMixer } from '../../mixer/testing/mixer.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
@@ -111,9 +110,9 @@ test('the stream’s word tells of its own source, and that one which opens anew
 test('of an input that can’t be opened anew, nobody is told that it was kept', async () => {
   const { shell, audio, streaming } = await open();
   await audio.chooseStreamAudioSource('master-bus');
-  shell.run(changeMixer, { inputDeviceId: 'unplugged', status: warning('Requested device not found') });
+  shell.run(changeMixer, { inputDeviceId: 'unplugged' });
   expect(await audio.switchStreamAudioSource('master-bus')).toBe(false);
-  expect(streaming().audioStatus).toBe('Requested device not found');
+  expect(streaming().audioStatus).toMatch(/^Audio input could not be opened anew/);
 });
 
 test('an input that won’t open anew leaves the choice to the one that was taken in the mixer meanwhile', async () => {

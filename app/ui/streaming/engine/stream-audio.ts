@@ -143,9 +143,9 @@ export class StreamAudio implements Engine {
       if (!isNewest()) return false;
       if (!started) {
         throw new Refusal(
-          // Nothing is kept of an input that was closed. The mixer knows why it is.
+          // Nothing is kept of an input that was closed. It may come back by itself.
           news === OPENING_ANEW
-            ? this.#shell.state.mixer.status.text
+            ? 'Audio input could not be opened anew. Check permission and device availability.'
             : 'Audio input could not switch. Check permission and device availability; previous input kept.',
         );
       }
