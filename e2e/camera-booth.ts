@@ -18,6 +18,11 @@ const pages = {
 export async function openCameraBooth(desktop: Desktop) {
   const network = await openVenueNetwork();
   const { booth, stage } = network;
+  // The cameras have a network of their own: the internet lies elsewhere.
+  await booth.run('ip', 'link', 'add', 'uplink', 'type', 'veth', 'peer', 'name', 'router');
+  await booth.run('ip', 'address', 'add', '10.78.0.1/24', 'dev', 'uplink');
+  for (const end of ['uplink', 'router']) await booth.run('ip', 'link', 'set', end, 'up');
+  await booth.run('ip', 'route', 'replace', 'default', 'dev', 'uplink');
   const [camera, site, keyring] = await Promise.all([
     openNetworkCamera(stage),
     serveIn(stage, 443, webSite(desktop.folder, stage.address, pages)),
@@ -29,7 +34,7 @@ export async function openCameraBooth(desktop: Desktop) {
     camera,
     linkTo: (page: keyof typeof pages) => `https://${stage.address}${page}`,
     /** The booth's computer has no network at all from now on. */
-    cutOff: () => booth.run('ip', 'link', 'delete', 'eth0'),
+    cutOff: () => Promise.all(['eth0', 'uplink'].map((link) => booth.run('ip', 'link', 'delete', link))),
     close: async () => void (await Promise.all([camera, site, keyring, network].map((peer) => peer.close()))),
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { endpoint } from './address.ts';
+import { endpoint, identityOf } from './address.ts';
 import { moveTimeout } from './camera-controls.ts';
 import { readSighting } from './onvif/discovery.ts';
 
@@ -32,6 +32,12 @@ test.each([
   };
   expect(readSighting({ probeMatches: { probeMatch } }, sender)).toEqual(sighting);
 });
+
+test.each([
+  ['uuid:5F5A69C2-1', 'urn:uuid:5f5a69c2-1'],
+  ['http://10.0.0.7', ''],
+  [undefined, ''],
+])('a camera that calls itself %s is known by “%s”', (address, identity) => expect(identityOf(address)).toBe(identity));
 
 test.each([
   ['PT0.5S', 'PT5S', 1000],

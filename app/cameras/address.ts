@@ -41,7 +41,10 @@ export async function typedEndpoint(typed: string, loopback: boolean): Promise<s
   return endpoint(url.href, loopback);
 }
 
-export const identityOf = (value: unknown): string =>
-  typeof value === 'string' && /^urn:uuid:[\w:-]{1,160}$/i.test(value) ? value.toLowerCase() : '';
+/** Some cameras leave out the `urn:`. */
+export function identityOf(value: unknown): string {
+  const [, uuid] = /^(?:urn:)?(uuid:[\w:-]{1,160})$/i.exec(String(value)) ?? [];
+  return uuid ? `urn:${uuid.toLowerCase()}` : '';
+}
 
 export const idFor = (value: string): string => createHash('sha256').update(value).digest('hex').slice(0, 24);

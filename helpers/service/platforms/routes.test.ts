@@ -8,7 +8,7 @@ import type { PlatformApps } from './routes.ts';
 const ruth = { action: 'create', email: 'ruth@example.org', name: 'Ruth', password: 'Sunday-2026' };
 
 async function open(change: (apps: PlatformApps) => Partial<PlatformApps> = () => ({})) {
-  const { apps, made } = await openPlatformDouble();
+  const { apps, made, consent } = await openPlatformDouble();
   const service = await openService({ platforms: { ...apps, ...change(apps) } });
   const console = service.browser();
   await console.post('/api/accounts', ruth);
@@ -20,6 +20,7 @@ async function open(change: (apps: PlatformApps) => Partial<PlatformApps> = () =
   return {
     ...service,
     made,
+    consent,
     console,
     signIn,
     connect: async (platform: string) => fetch(await signIn(platform)),
@@ -85,6 +86,18 @@ test('a connection is one account’s, and a disconnect ends that one for good',
   await console.post('/api/youtube/oauth/disconnect', {});
   await restart();
   expect([(await status('youtube')).connected, (await status('tiktok')).connected]).toEqual([false, true]);
+});
+
+test.each([
+  ['youtube', 'YouTube', '/live/private'],
+  ['facebook', 'Facebook', '/live/prepare'],
+])('a sign-in at %s that has run out says what to do', async (platform, name, path) => {
+  const { console, connect, consent } = await open();
+  await connect(platform);
+  consent.hasEnded = true;
+  expect((await console.post(`/api/${platform}${path}`, { scheduleMode: 'now', confirm: true })).body.error).toBe(
+    `${name} has ended this sign-in. Disconnect ${name}, then connect it again.`,
+  );
 });
 
 test.each([

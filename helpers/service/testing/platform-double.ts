@@ -11,8 +11,11 @@ export async function openPlatformDouble() {
   /** What was asked to be made, by the last word of its address. */
   const made: Record<string, unknown> = {};
   let asked: Record<string, string> = {};
+  /** Set once Grace has taken her consent back. */
+  const consent = { hasEnded: false };
   const refusal = (c: Context) => c.json({ error: { message: '<b>Not allowed</b>' } }, 401);
   const to = (token: string, reply: object) => async (c: Context) => {
+    if (consent.hasEnded) return c.json({ error: { message: 'Error validating access token', code: 190 } }, 400);
     if (c.req.header('Authorization') !== `Bearer ${token}`) return refusal(c);
     const body = c.req.header('Content-Type')?.includes('json') ? await c.req.json() : await c.req.parseBody();
     if (c.req.method === 'POST') made[c.req.path.replace(/.*\//, '')] = { ...c.req.query(), ...body };
@@ -33,6 +36,7 @@ export async function openPlatformDouble() {
       const form = await c.req.parseBody();
       if (form.client_secret !== 'secret') return refusal(c);
       if (form.fb_exchange_token === 'token-short') return c.json({ access_token: 'token-long' });
+      if (consent.hasEnded) return c.json({ error: 'invalid_grant', error_description: 'Bad Request' }, 400);
       if (form.refresh_token === 'token-lasting') return c.json({ access_token: 'token-fresh' });
       const challenge = form.client_key && createHash('sha256').update(String(form.code_verifier)).digest('hex');
       const fits = form.code === 'granted' && form.redirect_uri === asked.redirect_uri;
@@ -56,5 +60,5 @@ export async function openPlatformDouble() {
   const addresses = { apiAddress, signInAddress: `${apiAddress}/sign-in`, tokenAddress: `${apiAddress}/token` };
   const app = { clientId: 'app', clientSecret: 'secret', ...addresses };
   const apps: PlatformApps = { youtube: app, facebook: app, tiktok: app };
-  return { apps, made };
+  return { apps, made, consent };
 }

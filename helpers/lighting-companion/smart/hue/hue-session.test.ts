@@ -28,7 +28,7 @@ async function openArmedBridge(context: Parameters<typeof openVenue>[0]) {
 }
 
 test('each lamp gets of a look what it can show, also when another fails', async (context) => {
-  const { order, refusal, status, heard, said } = await openArmedBridge(context);
+  const { lamps, order, refusal, status, heard, said } = await openArmedBridge(context);
   expect((await status()).hue).toMatchObject({
     bridge: { id: '001788fffe000001', ip: bridgeIp },
     lights: [
@@ -52,6 +52,10 @@ test('each lamp gets of a look what it can show, also when another fails', async
   await order('/hue/blackout', { transitionMs: 0, lightIds: Array(11).fill('nave') });
   expect(performance.now() - began).toBeGreaterThan(990);
   expect((await heard()).at(-1)?.body).toEqual({ on: { on: false }, dynamics: { duration: 0 } });
+
+  await lamps('change', bridgeIp, { busy: true });
+  await order('/hue/recall', oneLamp);
+  expect((await heard()).map(({ url }) => url)).toEqual(Array(2).fill('/clip/v2/resource/light/nave'));
 
   const long = refusal('/hue/recall', { transitionMs: 0, states: Array(128).fill(lit('nave')) });
   await expect.poll(heard).not.toEqual([]);
