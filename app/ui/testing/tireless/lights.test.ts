@@ -63,6 +63,14 @@ const mended = [
   ],
   // An edit that no engine heard of left the list at another cue.
   [go, 'edit the service while no engine runs › the service: the other way round'],
+  // An edit after it brought the light of cues that had never played.
+  [
+    'edit the service while no engine runs › the service: a cue at its end',
+    'edit the service › the service: the other way round',
+    'jump › 1 Jump to SPARE',
+    'edit the service while no engine runs › the service: the other way round',
+    'edit the rest › a deleted palette',
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });
