@@ -188,10 +188,9 @@ export class LightingConsole implements Engine {
    * level from afar is reached in that time.
    */
   setWorkspace(change: Partial<LightingWorkspaceState>, glideMs?: number): void {
-    const { programmer } = this.workspace;
     this.#change({ workspace: { ...this.workspace, ...change } });
-    if (this.workspace.programmer !== programmer)
-      this.engine.send({ type: 'programmer', look: this.workspace.programmer, glideMs });
+    // Also what seems to be so already: the engine may hold what the console took for gone.
+    if (change.programmer) this.engine.send({ type: 'programmer', look: this.workspace.programmer, glideMs });
   }
 
   /** A click that a later one with Shift counts from. */
