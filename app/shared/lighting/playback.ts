@@ -181,7 +181,10 @@ export class Playback {
     const { delayRemaining: delayMs, fadeRemaining: fadeMs, fadeCurve, listId, cueIndex, sceneId } = state;
     const list = this.show.cueLists.find(({ id }) => id === listId);
     const scene = this.show.scenes.find(({ id }) => id === sceneId);
-    const played = list ? this.cuesAsPlayed(list, cueIndex) : scene ? [this.sceneAsPlayed(sceneId)] : [];
+    const scenes = list ? this.cuesAsPlayed(list, cueIndex) : scene ? [this.sceneAsPlayed(sceneId)] : [];
+    // An edit may have put cues before the one on stage. Those haven't played.
+    const hasPlayed = ({ look }: PlayedScene) => Object.keys(lookWithout(look, state.target)).length === 0;
+    const played = scenes.filter((one, at) => at === scenes.length - 1 || hasPlayed(one));
     const timing = { delayMs, fadeMs, fadeCurve };
     // Of scenes and lists that are gone, the light alone is left. No later edit may take it along.
     const rest = lookWithout(state.target, mergeLooks(...played.map(({ look }) => look)));

@@ -9,6 +9,10 @@ export type LastPlayed = {
   readonly heard?: { readonly at: number; readonly from: 'simulation' | 'companion' };
 };
 
+/** How long it has played on since. */
+export const agoMsOf = (last: LastPlayed | undefined): number =>
+  last?.heard ? Math.max(0, Date.now() - last.heard.at) : 0;
+
 /** Sent one by one, more would overflow the companion's queue. */
 const MOST_SINGLE_GROUPS = 32;
 
@@ -19,7 +23,7 @@ export function openingCommands(
 ): readonly LightingEngineCommand[] {
   if (last) {
     const data = { show, workspace, playback: fittedPlayback(show, last.playback) };
-    const agoMs = last.heard ? Math.max(0, Date.now() - last.heard.at) : 0;
+    const agoMs = agoMsOf(last);
     return [{ type: 'global-snapshot', data, agoMs, ...(last.heard?.from === 'companion' && { wasHeard: true }) }];
   }
   const groups = Object.entries(workspace.groupLevels);

@@ -63,6 +63,21 @@ const mended = [
   ],
   // An edit that no engine heard of left the list at another cue.
   [go, 'edit the service while no engine runs › the service: the other way round'],
+  // An edit after it brought the light of cues that had never played.
+  [
+    'edit the service while no engine runs › the service: a cue at its end',
+    'edit the service › the service: the other way round',
+    'jump › 1 Jump to SPARE',
+    'edit the service while no engine runs › the service: the other way round',
+    'edit the rest › a deleted palette',
+  ],
+  // The console had taken a refused Stop for one that clears what was set by hand, and never told the engine to clear it.
+  [
+    ...['phone light.fixture.select › fixtures 3', 'seek › 1 Service playhead › 25000'],
+    ...['phone light.timeline.seek › items 1 › 0 › 0', 'phone light.channel › channels 1 › 1', 'a moment passes'],
+    ...['edit the rest › the first scene deleted', 'stop › 1 Service stop', 'phone light.programmer.clear'],
+    'a recall of what was just saved',
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });
