@@ -316,6 +316,16 @@ describe('a snapshot from the week', () => {
     expect(pass(1000).at(-1)).not.toEqual([]);
   });
 
+  test('leaves forms and selection to whoever works at the lights', async () => {
+    const { desk, engines } = openStage();
+    const registry = snapshotsOfLights(engines);
+    const thursday = registry.capture(OWNER, 'Thursday');
+    const inHand = { sceneName: 'Baptism', selected: ['Hazer'] };
+    desk.setWorkspace({ ...inHand, master: 0.3 });
+    await registry.recall(thursday, OWNER);
+    expect(desk.workspace).toMatchObject({ ...inHand, master: 1 });
+  });
+
   test('leaves the scenes that were made since, and its Undo takes along those that it has brought', async () => {
     const { desk, engines } = openStage();
     const registry = snapshotsOfLights(engines);

@@ -1,5 +1,5 @@
 import { isFlag, isText } from '../../../shared/check.ts';
-import { defaultConsoleWorkspace } from '../../../shared/lighting/console-workspace.ts';
+import { defaultConsoleWorkspace, type LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
 import type { LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
 import { type LightingShow, newLightingShow } from '../../../shared/lighting/show.ts';
 import { fittedPlayback, validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
@@ -63,13 +63,15 @@ export function registerLightingSection(shell: Shell, { storage }: Services, eng
     outputWanted,
     setupDraft,
   }: LightingSnapshotSection): Promise<void> {
-    if (setupDraft) void engines.get(storeWriter).write(draftKey, JSON.stringify(setupDraft));
     const saved = validateLightingSnapshot(data);
+    const isOfService = isMoment(shell.state);
+    if (setupDraft && !isOfService) void engines.get(storeWriter).write(draftKey, JSON.stringify(setupDraft));
     const { successor } = shell.state.project;
     const undone = successor === 'before' ? lastShow : undefined;
     lastShow = saved.show;
-    const show = isMoment(shell.state) ? withMadeSince(saved.show, desk.show, undone) : saved.show;
-    const recalled = { ...saved, show };
+    const show = isOfService ? withMadeSince(saved.show, desk.show, undone) : saved.show;
+    const workspace = isOfService ? withHandsOf(desk, saved.workspace, show) : saved.workspace;
+    const recalled = { ...saved, show, workspace };
     if (successor !== null) return desk.recall(recalled, enabled, outputWanted);
     // Output may have been off where the snapshot was prepared. No light goes out for that.
     const now = desk.state.get();
@@ -111,6 +113,15 @@ async function hearStage({ engine, link }: LightingConsole): Promise<void> {
 function presentData({ workspace, engine }: LightingConsole, show: LightingShow): LightingSnapshotData {
   const { playback } = engine.lastPlayed ?? {};
   return { show, workspace, ...(playback && { playback: fittedPlayback(show, playback) }) };
+}
+
+/** Recalled levels. Forms and selection stay with whoever works there. */
+function withHandsOf(
+  { workspace }: LightingConsole,
+  { programmer, groupLevels, master, blackout }: LightingWorkspaceState,
+  show: LightingShow,
+): LightingWorkspaceState {
+  return fittedWorkspace({ ...workspace, programmer, groupLevels, master, blackout }, show);
 }
 
 /** Whether anything played, or was set by hand. */
