@@ -7,7 +7,7 @@ import { control } from '../../control/index.ts';
 import { changeControl } from '../../control/operations/change-control.ts';
 import { library } from '../../library/index.ts';
 import type { LibraryItem } from '../../library/model/library-item.ts';
-import { isIncluded } from '../../library/model/song-pack.ts';
+import { isIncluded, NO_LYRICS_YET } from '../../library/model/song-pack.ts';
 import { songPackCatalog } from '../../library/model/song-pack-catalog.ts';
 import { addedVersion } from '../../library/model/translation-list.ts';
 import { changeLibrary } from '../../library/operations/change-library.ts';
@@ -420,6 +420,18 @@ test.each<[string, 'in hand' | 'saved', Successor]>([
   expect(new Set(forms(shell))).toEqual(new Set([words]));
   // A layer that spans the timeline fits the one that has come.
   expect(shell.state.compositor.newLayer.duration).toBe(20);
+});
+
+test('a song that still waits for its words here gets those of a file, and keeps its folder', async () => {
+  const { shell, section } = open();
+  const song: LibraryItem = { id: 'hymn', name: 'Hymn', type: 'song', detail: '', content: 'It is day' };
+  shell.run(changeLibrary, { items: [song] });
+  const file = section.capture();
+  const empty = { ...song, content: NO_LYRICS_YET, folder: 'Morning' };
+  shell.run(changeLibrary, { items: [empty] });
+  shell.run(nameSuccessor, 'file');
+  await section.restore(file);
+  expect(shell.state.library.items).toEqual([{ ...empty, content: 'It is day' }]);
 });
 
 test('a new project begins without the songs of a pack, which can be included again', async () => {
