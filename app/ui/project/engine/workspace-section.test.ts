@@ -330,7 +330,9 @@ test.each<[string, Successor, boolean]>([
   const [written, [sunday, youth]] = [shell.state.library.items, shell.state.queue.playlists];
 
   shell.run(nameSuccessor, successor);
-  await section.restore(saved);
+  const said = await section.restore(saved);
+  const otherWords = `Songs that have other words in the file stay as they are here: ${first?.name}`;
+  expect(said).toEqual(successor === 'file' ? [otherWords] : []);
   const [before] = saved.core.playlists as readonly Playlist[];
   expect(before).not.toEqual(sunday);
   // A moment of the same service leaves the running order whole.
