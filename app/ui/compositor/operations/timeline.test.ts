@@ -212,6 +212,15 @@ test('layers change places within the list only, and deleting the selected one s
   expect(shell.state.compositor.selectedLayerId).toBe('comp-feed');
 });
 
+test('words that change in a clip at the end of the timeline leave a short background as it is', () => {
+  const ground = { ...layerOfKind('background', 'ground'), start: 0, duration: 5 };
+  // Added up, they are a hair longer than 12.37.
+  const clip = { ...film, start: 0.05, duration: 12.32 };
+  const { shell, layers } = open(0, {}, { length: 12.37, layers: [ground, clip] });
+  shell.run(updateCompositeLayer, 'film', { content: 'Welcome' });
+  expect(layers()).toEqual([ground, { ...clip, content: 'Welcome' }]);
+});
+
 test('an empty composition stays empty, whatever is set', () => {
   const { shell, layers } = open(0, {}, { layers: [] });
   shell.run(updateCompositeLayer, 'comp-bg', { x: 5 });

@@ -46,6 +46,7 @@ function emptyProduction(playlistId: string, cueId: string): ProjectData {
     selectedCueId: cueId,
     selectedProjectId: '',
     libraryItems: starterLibraryItems,
+    installedContentPackIds: [],
     activeLibraryFolder: 'All',
     activeLibrary: 'song',
     lastSelectedCue: null,

@@ -43,10 +43,10 @@ export function selectedCue(queue: QueueState): Cue {
   return cues.find((cue) => cue.id === queue.selectedCueId) ?? cues[0] ?? emptyCue;
 }
 
-/** Recalled playlists as they were saved, and after them whatever else was written here. An empty one holds no work. */
-export const withOthers = (recalled: readonly Playlist[], written: readonly Playlist[]): readonly Playlist[] => [
-  ...recalled,
-  ...written.filter(({ id, cues }) => cues.length > 0 && !recalled.some((one) => one.id === id)),
+/** These playlists as they are, and after them the others that hold work: an empty one doesn't. */
+export const withOthers = (playlists: readonly Playlist[], others: readonly Playlist[]): readonly Playlist[] => [
+  ...playlists,
+  ...others.filter(({ id, cues }) => cues.length > 0 && !playlists.some((one) => one.id === id)),
 ];
 
 /** What is selected when a list of cues comes to the front. An empty one keeps the id that a new playlist starts with. */

@@ -47,14 +47,20 @@ async function open(): Promise<GlobalSnapshotsPanel> {
 
 const names = () => panel.state.snapshots.map(({ name }) => name);
 
-beforeEach(() => {
-  light = 'morning';
-});
-afterEach(async () => {
-  panel.close();
+/** Test files share the store, and one before this may have left some. */
+async function emptyStore(): Promise<void> {
   const database = await openSnapshotDb();
   await Promise.all([database.clear('snapshots'), database.clear('metadata')]);
   database.close();
+}
+
+beforeEach(async () => {
+  light = 'morning';
+  await emptyStore();
+});
+afterEach(async () => {
+  panel.close();
+  await emptyStore();
 });
 
 test('a moment is saved, recalled and taken back', async () => {
