@@ -97,6 +97,13 @@ test('without its projector an output comes to the first display', async () => {
   expect(await program.bounds()).toEqual({ x: 0, y: 0, width: 1920, height: 1040 });
 });
 
+test('an output that fills today’s projector stays there, whichever one it was saved on', async () => {
+  open('output=program');
+  await outputs.place('program', projector, true);
+  expect(await outputs.restore([{ ...layout, displayId: 'at home' }])).toEqual({ missing: [], warnings: [] });
+  expect(await outputs.capture()).toEqual([layout]);
+});
+
 const desk = { x: 0, y: 0, width: 1920, height: 1080 };
 const hd = { x: 1920, y: 0, width: 1920, height: 1080 };
 test.each([
