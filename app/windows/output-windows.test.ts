@@ -92,9 +92,18 @@ test('a window that stands where it was saved is left alone', async () => {
 test('without its projector an output comes to the first display', async () => {
   const program = open('output=program');
   platform.displayList = platform.displayList.slice(0, 1);
-  const { warnings } = await outputs.restore([{ ...layout, fullscreen: false }]);
+  const { warnings } = await outputs.restore([layout]);
   expect(warnings).toEqual(['Saved output monitor unavailable; output moved to primary display']);
   expect(await program.bounds()).toEqual({ x: 0, y: 0, width: 1920, height: 1040 });
+  // Full, it would cover the console.
+  expect(await program.isFullScreen()).toBe(false);
+});
+
+test('an output that fills today’s projector stays there, whichever one it was saved on', async () => {
+  open('output=program');
+  await outputs.place('program', projector, true);
+  expect(await outputs.restore([{ ...layout, displayId: 'at home' }])).toEqual({ missing: [], warnings: [] });
+  expect(await outputs.capture()).toEqual([layout]);
 });
 
 const desk = { x: 0, y: 0, width: 1920, height: 1080 };

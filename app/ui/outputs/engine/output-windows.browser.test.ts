@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { DesktopBridge, OutputWindowLayout } from '../../../shared/bridge.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { nameSuccessor, type Successor } from '../../shell/operations/successor.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { idsOf } from '../model/displays.ts';
 import { displayWithId } from '../model/program-display.ts';
@@ -16,22 +17,50 @@ const program = (x: number, displayId: string): OutputWindowLayout => ({
   maximized: false,
 });
 
+/** The console stands on the first display. */
+function open(lefts: readonly number[], standing: OutputWindowLayout) {
+  const { shell } = openTestShell();
+  const displays = lefts.map(display);
+  shell.run(refreshDisplays, displays);
+  const asked: (readonly OutputWindowLayout[] | undefined)[] = [];
+  const outputs = async ({
+    op,
+    windows,
+  }: {
+    readonly op: string;
+    readonly windows?: readonly OutputWindowLayout[];
+  }) => {
+    if (op === 'capture') return [standing];
+    asked.push(windows);
+    return { missing: [], warnings: [] };
+  };
+  const bridge = { outputs } as unknown as DesktopBridge;
+  const windows = new OutputWindows(shell, { storage: createMemoryStore(), bridge, fetch });
+  onTestFinished(() => windows.close());
+  return { shell, displays, windows, asked };
+}
+
 test.each([
   ['belongs to its display, which stands elsewhere by now', [0, 1000, 2000], program(1000, 'projector'), 1],
   ['belongs to no other one while its own is gone', [0, 1000], program(0, 'desk'), undefined],
 ])('Program that was recalled %s', async (_, lefts, standing, home) => {
-  const { shell } = openTestShell();
-  const displays = lefts.map(display);
-  shell.run(refreshDisplays, displays);
-  const outputs = async ({ op }: { readonly op: string }) =>
-    op === 'capture' ? [standing] : { missing: [], warnings: [] };
-  const windows = new OutputWindows(shell, {
-    storage: createMemoryStore(),
-    bridge: { outputs } as unknown as DesktopBridge,
-    fetch,
-  });
-  onTestFinished(() => windows.close());
+  const { windows, displays } = open(lefts, standing);
   await windows.arrange([program(2000, 'projector')]);
   const found = idsOf(displays).map((id) => displayWithId(displays, id));
   expect(found.find((one) => one && windows.placement.isOn('program', one))?.index).toBe(home);
+});
+
+const beside = { ...program(80, 'desk'), fullscreen: false };
+const inWindow = { ...program(2000, 'stage'), fullscreen: false };
+test.each<[string, Successor, OutputWindowLayout, boolean]>([
+  ['for no window beside the console', null, beside, false],
+  ['for no window on another display', null, inWindow, false],
+  ['for no display that is the console’s by now', 'file', program(0, 'desk'), false],
+  ['for another projector', null, program(2000, 'stage'), true],
+  ['for the window that a recall had taken it from', 'before', beside, true],
+])('Program leaves its projector %s', async (_, successor, saved, leaves) => {
+  const { shell, windows, asked } = open([0, 1000, 2000], program(1000, 'projector'));
+  shell.run(nameSuccessor, successor);
+  await windows.arrange([saved]);
+  expect(asked).toEqual([leaves ? [saved] : []]);
 });

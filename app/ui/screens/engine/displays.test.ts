@@ -42,6 +42,15 @@ test.each([
   expect(windows.shown).toEqual(shown);
 });
 
+test('a projector that is the system’s main display gets its feed, and the console’s own display none', async () => {
+  const { displays, windows, said } = open(Promise.resolve([desk, { ...wall, isHere: true }]));
+  await displays.detect();
+  await displays.openFeed(on('physical:Desk:0:0:1600:1000'), 'projector');
+  await displays.openFeed(on('physical:Wall2:1600:0:1280:720'), 'console');
+  expect(windows.shown).toEqual(['projector']);
+  expect(said()).toContain('The primary control display is protected.');
+});
+
 test.each([
   [[], 'No usable displays were detected.'],
   [[desk, wall, wall], 'Displays cannot be distinguished. Use the existing output controls.'],

@@ -43,7 +43,9 @@ export type StreamingState = {
   /** Its name; empty when none was chosen. */
   readonly recordingFolder: string;
   /** What was recalled on air and waits until stream and recording have ended. */
-  readonly deferred: Partial<Pick<StreamingState, 'settings' | 'destinations'>> | null;
+  readonly deferred:
+    | (Partial<Pick<StreamingState, 'settings' | 'destinations'>> & { readonly ofSnapshot: boolean })
+    | null;
   readonly health: EncoderSendState | 'off';
   readonly deliveries: Deliveries;
   readonly encoderReady: boolean;
