@@ -103,7 +103,9 @@ describe('the Song Builder', () => {
     shell.run(openSongInBuilder, songNamed(id, { name: 'Dawn', content: 'Amzing' }));
     shell.run(patchSelectedCue, { content: 'Amazing\ngrace' });
     shell.run(patchSongDraft, { sections: [{ id: 'a', label: 'Verse', content: 'Amazing' }] });
-    shell.run(saveSongDraft, account);
+    expect(shell.run(saveSongDraft, account).say).toBe(
+      'Dawn updated in Library. Its cue keeps the words that it got meanwhile',
+    );
     expect([selectedCue(shell.state.queue).content, item(id)?.content]).toEqual([
       'Amazing\ngrace',
       '[Verse 1]\nAmazing',
