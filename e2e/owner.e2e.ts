@@ -102,6 +102,23 @@ test('a published film reaches another account, and plays', async () => {
   await expect.poll(() => desktop.projector.evaluate(frames)).toBeGreaterThan(10);
 });
 
+test('the projector keeps its picture while the administrator signs in, and on the way back', async () => {
+  const desk = desktop.console;
+  await desktop.choose('Blessed Assurance');
+  await desktop.take();
+  await desktop.projector.reads('Perfect submission');
+  await desktop.menu('Corvellan', 'Administrator login');
+  await desk.press('Leave');
+  await desk.open('Live');
+  await desktop.choose('Prayer Night');
+  await desktop.projector.reads('Perfect submission');
+  await desktop.take();
+  await desktop.projector.reads('Wednesday Prayer Night');
+  await go('/');
+  await desktop.choose('Psalm 23:1-3');
+  await desktop.projector.reads('Wednesday Prayer Night');
+});
+
 test('a published LUT is offered to another account, and loads', async () => {
   const desk = desktop.console;
   const cube = join(desktop.folder, 'Candle light.cube');

@@ -400,7 +400,7 @@ test('whoever takes over the desk opens nobody by it, and leaves the buses open 
   shell.run(editRouting, (routing) => setReceive(routing, 'audio-channel-3', 'audio-channel-4', fullReceive));
   shell.run(changeMixer, { running: true });
   const { state } = shell;
-  const next = mixer.handOver?.({ ...state, mixer: { ...state.mixer, routing: emptyRouting() } }, state);
+  const next = mixer.handOver?.({ ...state, mixer: { ...state.mixer, routing: emptyRouting() } }, state, true);
   expect(desk().channels.map(({ mute }) => mute)).toEqual([false, false, false, false, false, true]);
   expect(next?.mixer.channels.map(({ mute }) => mute)).toEqual([false, true, true, false, false, true]);
 });

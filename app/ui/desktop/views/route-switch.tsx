@@ -34,7 +34,9 @@ export function RouteSwitch() {
       <AdminGate>
         {(account) => (
           <OneConsole>
-            <WorkspaceShell {...production} account={account} onSignOut={asked(signOut)} />
+            {(isShown) => (
+              <WorkspaceShell {...production} isShown={isShown} account={account} onSignOut={asked(signOut)} />
+            )}
           </OneConsole>
         )}
       </AdminGate>
@@ -44,13 +46,16 @@ export function RouteSwitch() {
     <AccountGate>
       {(account, { signOut, notice }) => (
         <OneConsole>
-          <WorkspaceShell
-            {...production}
-            key={account.id}
-            account={account}
-            onSignOut={asked(signOut)}
-            notice={notice}
-          />
+          {(isShown) => (
+            <WorkspaceShell
+              {...production}
+              key={account.id}
+              isShown={isShown}
+              account={account}
+              onSignOut={asked(signOut)}
+              notice={notice}
+            />
+          )}
         </OneConsole>
       )}
     </AccountGate>

@@ -2,10 +2,11 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { openAnswerDoor } from '../../../bridge/page-side/answer-door.ts';
 import { ANSWER_DOOR, type DesktopBridge } from '../../../shared/bridge.ts';
+import { programWindowLink } from '../../outputs/model/links.ts';
 import { ConsoleLock } from '../../shell/engine/console-lock.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { ServicesContext } from '../../shell/views/use-services.ts';
-import { draw } from '../../testing/draw.ts';
+import { draw, openView } from '../../testing/draw.ts';
 import { OneConsole } from './one-console.tsx';
 
 test('a window whose work is in another one shows no workspace, and refuses an update', async () => {
@@ -15,9 +16,25 @@ test('a window whose work is in another one shows no workspace, and refuses an u
   const bridge = { answer: openAnswerDoor('secret') } as DesktopBridge;
   draw(
     <ServicesContext value={{ storage: createMemoryStore(), fetch, bridge }}>
-      <OneConsole>Workspace</OneConsole>
+      <OneConsole>{() => 'Workspace'}</OneConsole>
     </ServicesContext>,
   );
   await expect.element(page.getByText('Corvellan is open in another window')).toBeVisible();
   expect(await Reflect.get(window, ANSWER_DOOR)('secret', 'prepare-update')).toEqual({ value: false });
+});
+
+test('the workspace hears whether outputs keep a picture', async () => {
+  const open = () =>
+    openView(
+      <ServicesContext value={{ storage: createMemoryStore(), fetch, bridge: undefined }}>
+        <OneConsole>{(isShown) => (isShown ? 'Somebody looks on' : 'Nobody looks on')}</OneConsole>
+      </ServicesContext>,
+    );
+  const alone = open();
+  await expect.element(page.getByText('Nobody looks on')).toBeVisible();
+  alone.close();
+  await navigator.locks.request(programWindowLink(`${location.origin}/`, 0), async () => {
+    onTestFinished(open().close);
+    await expect.element(page.getByText('Somebody looks on')).toBeVisible();
+  });
 });

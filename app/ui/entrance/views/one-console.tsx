@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Button, Column, Dialog, Notice, Spinner } from '../../kit/index.ts';
+import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import { ConsoleLock } from '../../shell/engine/console-lock.ts';
 import { greetOpener, isFloatingConsole, whenFloatingConsoleCloses } from '../../shell/engine/floating-console.ts';
 import { useServices } from '../../shell/views/use-services.ts';
@@ -14,12 +15,26 @@ const GLANCE_MS = 100;
 /** With all that the other window saved. */
 const startAnew = () => window.location.reload();
 
+/** Without locks nobody can tell. Better the next person's Program is lost than the picture of a whole hall. */
+async function hasOutputs(): Promise<boolean> {
+  const outputs = new OutputPages();
+  const open = await outputs.open();
+  outputs.close();
+  return open.size > 0 || !navigator.locks;
+}
+
+type OneConsoleProps = {
+  /** `isShown`: outputs are open already, and keep the Program of whoever ran the console last. */
+  readonly children: (isShown: boolean) => ReactNode;
+};
+
 /** Shows the workspace in one window of this computer. The others say where it is, and can take it over. */
-export function OneConsole({ children }: { readonly children: ReactNode }) {
+export function OneConsole({ children }: OneConsoleProps) {
   const { bridge } = useServices();
   const [lock, setLock] = useState<ConsoleLock>();
   const [control, setControl] = useState<Control>('asking');
   const [doubting, setDoubting] = useState(false);
+  const [isShown, setShown] = useState(true);
 
   useEffect(() => {
     const opened = new ConsoleLock(() => setControl('elsewhere'));
@@ -27,6 +42,7 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
     void opened.takeAtStart().then(async (taken) => {
       // First of all: the host ends what the page before had open there.
       if (taken) await bridge?.takeService().catch(console.error);
+      setShown(await hasOutputs());
       setControl(taken ? 'here' : 'elsewhere');
     });
     return () => opened.close();
@@ -43,7 +59,7 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
   // Nobody would run Program any more: the service comes home to the window that it left.
   useEffect(() => whenFloatingConsoleCloses(() => void lock?.take().then((taken) => taken && startAnew())), [lock]);
 
-  if (control === 'here') return children;
+  if (control === 'here') return children(isShown);
   const offer = async () => {
     if (await lock?.take(GLANCE_MS)) startAnew();
     else setDoubting(true);

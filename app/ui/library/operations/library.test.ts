@@ -103,7 +103,9 @@ describe('the Song Builder', () => {
     shell.run(openSongInBuilder, songNamed(id, { name: 'Dawn', content: 'Amzing' }));
     shell.run(patchSelectedCue, { content: 'Amazing\ngrace' });
     shell.run(patchSongDraft, { sections: [{ id: 'a', label: 'Verse', content: 'Amazing' }] });
-    shell.run(saveSongDraft, account);
+    expect(shell.run(saveSongDraft, account).say).toBe(
+      'Dawn updated in Library. Its cue keeps the words that it got meanwhile',
+    );
     expect([selectedCue(shell.state.queue).content, item(id)?.content]).toEqual([
       'Amazing\ngrace',
       '[Verse 1]\nAmazing',
@@ -133,6 +135,59 @@ describe('the Song Builder', () => {
       expect(mend(meanwhile)).toEqual(once);
     }
     expect(mend(() => {})).toEqual(once);
+  });
+
+  const [verse, chorus, bridge] = ['Amzing grace\nHow sweet the sound', 'My chains are gone', 'The earth shall soon'];
+  const song = songNamed('Dawn', { content: `[Verse 1]\n${verse}\n\n[Chorus 2]\n${chorus}` });
+  /** Edits the cue in Preview, section by section. */
+  const saveCue = ({ shell, account }: ReturnType<typeof open>, ...words: readonly string[]) => {
+    const { id, title, content } = selectedCue(shell.state.queue);
+    shell.run(openSongInBuilder, songNamed(id, { name: title, content }));
+    shell.run(patchSongDraft, { sections: words.map((content) => ({ id: content, label: 'Verse', content })) });
+    return shell.run(saveSongDraft, account).say;
+  };
+
+  test('leaves the Library’s song whole where its cue does without a verse, also when that is mended later', () => {
+    const house = open();
+    const { shell, item } = house;
+    shell.run(changeLibrary, { items: [song] });
+    shell.run(libraryItemToCue, song);
+    const kept = 'Dawn updated in its playlist. The Library keeps the whole song';
+    const mendedVerse = verse.replace('Amzing', 'Amazing');
+    for (const words of [verse, mendedVerse]) {
+      expect(saveCue(house, words)).toBe(kept);
+      expect(selectedCue(shell.state.queue).content).toBe(`[Verse 1]\n${words}`);
+      expect(shell.state.library.items).toEqual([song]);
+    }
+    // New words are kept beside it.
+    saveCue(house, mendedVerse, bridge);
+    expect(shell.state.library.items).toMatchObject([{ content: expect.stringContaining(bridge) }, song]);
+    expect(item('Dawn')).toBe(song);
+  });
+
+  test('mends the short song of two with that name, from which the cue has come', () => {
+    const house = open();
+    const { shell, item } = house;
+    const short = { ...song, id: 'Short', content: `[Verse 1]\n${verse}` };
+    shell.run(changeLibrary, { items: [song, short] });
+    shell.run(libraryItemToCue, short);
+    saveCue(house, verse.replace('Amzing', 'Amazing'));
+    expect([item('Dawn'), item('Short')?.content]).toEqual([song, '[Verse 1]\nAmazing grace\nHow sweet the sound']);
+  });
+
+  test('leaves the whole song also where the cue was deleted or rewritten meanwhile', () => {
+    for (const meanwhile of ['deleted', 'rewritten']) {
+      const { shell, account, item } = open();
+      shell.run(changeLibrary, { items: [song] });
+      shell.run(libraryItemToCue, song);
+      const { id } = selectedCue(shell.state.queue);
+      shell.run(openSongInBuilder, { ...song, id });
+      if (meanwhile === 'deleted') shell.run(removeCueFromPlaylist, id);
+      else shell.run(patchSelectedCue, { content: 'Amazing' });
+      shell.run(patchSongDraft, { sections: [{ id: 'a', label: 'Verse', content: verse }] });
+      shell.run(saveSongDraft, account);
+      expect([item('Dawn'), item(id)?.content]).toEqual([song, `[Verse 1]\n${verse}`]);
+    }
   });
 
   test('leaves a song as somebody else has mended it while it lay half-written here', () => {

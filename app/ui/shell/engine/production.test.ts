@@ -16,7 +16,6 @@ import { starterQueueCues } from '../../queue/model/starter.ts';
 import { PLAYLIST_KEY } from '../../queue/model/stored-playlists.ts';
 import { renamePlaylist } from '../../queue/operations/playlists.ts';
 import { selectCue } from '../../queue/operations/select-cue.ts';
-import type { State } from '../../state.ts';
 import { streaming } from '../../streaming/index.ts';
 import type { Account } from '../model/account.ts';
 import { createMemoryStore } from './memory-storage.ts';
@@ -37,9 +36,11 @@ const kept = [queue, program, library, compositor, outputs, mixer, streaming, co
   ({ start: _, ...area }) => area,
 );
 
-const signIn = (storage: KeyValueStore, account = ruth, before?: State) =>
+type Screens = Pick<Parameters<typeof openProduction>[0], 'last' | 'isShown'>;
+
+const signIn = (storage: KeyValueStore, account = ruth, screens: Screens = {}) =>
   openProduction({
-    before,
+    ...screens,
     account,
     initial: initialState(currentMoment()),
     areas: kept,
@@ -72,7 +73,7 @@ test('a page that closes right after a change has saved it', () => {
 test.each([
   ['a cue', 'playlist', 'layer'],
   ['layers', 'layer', 'playlist'],
-] as const)('who takes over in the same page leaves %s on the screens, and finds their own work', (_, mode, own) => {
+] as const)('who takes over leaves %s on the screens, and finds their own work', (_, mode, own) => {
   const storage = createMemoryStore();
   const prepared = starterCompositeLayers.slice(0, 1);
   const noahs = signIn(storage, noah);
@@ -84,9 +85,29 @@ test.each([
   ruths.shell.run((state) => changeProgram(state, { liveTabMode: mode, blackout: true }));
   ruths.close();
 
-  const { state } = signIn(storage, noah, ruths.shell.state).shell;
-  expect(programState(state)).toEqual(programState(ruths.shell.state));
-  expect(state.program.liveLayerDraftLayers).toEqual(prepared);
+  const onScreens = programState(ruths.shell.state);
+
+  // In the same page, and in that of the administrator or after a crash.
+  for (const last of [ruths.shell, undefined]) {
+    const copy = createMemoryStore(Object.fromEntries(storage.keys().map((key) => [key, storage.get(key)])));
+    const { state } = signIn(copy, noah, { last }).shell;
+    expect(programState(state)).toEqual(onScreens);
+    expect(state.program.liveLayerDraftLayers).toEqual(prepared);
+  }
+  const { state } = signIn(storage, noah, { last: ruths.shell, isShown: false }).shell;
+  expect(programState(state)).toEqual(programState(noahs.shell.state));
+});
+
+test('the way back from the administrator’s page, and from another window, leaves the screens as they are', () => {
+  const storage = createMemoryStore();
+  const [ruths, noahs] = [ruth, noah].map((account) => {
+    const production = signIn(storage, account);
+    production.shell.run(selectCue, account === ruth ? announcement : loop);
+    production.shell.run(takeSelected);
+    production.close();
+    return production.shell;
+  });
+  expect(signIn(storage, ruth, { last: ruths }).shell.state.program.liveCue).toEqual(noahs?.state.program.liveCue);
 });
 
 test('signing out at once loses nothing, and another account shares only what belongs to the computer', () => {
@@ -145,8 +166,8 @@ test.each([['garbage'], [[null, { id: 7 }]]])(
     const whole = createMemoryStore();
     signIn(whole).shell.run(selectCue, loop);
     await vi.advanceTimersByTimeAsync(350);
-    // Any text is the name of a display or a camera.
-    const keys = whole.keys().filter((key) => !/-(display|camera)-v1/.test(key));
+    // Any text is the name of a display or a camera, and who ran the console last is known anew by now.
+    const keys = whole.keys().filter((key) => !/-(display|camera|ran-last)-v1/.test(key));
     expect(keys.length).toBeGreaterThan(15);
 
     const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, garbage])));

@@ -21,7 +21,7 @@ import { ServicesContext } from './use-services.ts';
 
 const PATIENCE_MS = 1000;
 
-/** Who ran a service last in this page. The screens show it still. */
+/** What ran last in this page. */
 let last: Shell | undefined;
 
 type WorkspaceShellProps = {
@@ -30,6 +30,8 @@ type WorkspaceShellProps = {
   readonly initial: (moment: Moment) => State;
   readonly areas: readonly Area[];
   readonly services: Services;
+  /** Whether outputs are open already. */
+  readonly isShown?: boolean;
   /** Given what runs until then. */
   readonly onSignOut: (state: State) => void;
   /** What the account has to say while work goes on: a lost session, for one. */
@@ -37,13 +39,12 @@ type WorkspaceShellProps = {
 };
 
 /** Runs the production of one account, and shows its workspaces. */
-export function WorkspaceShell({ account, initial, areas, services, onSignOut, notice }: WorkspaceShellProps) {
+export function WorkspaceShell({ account, initial, areas, services, isShown, onSignOut, notice }: WorkspaceShellProps) {
   const [production, setProduction] = useState<Production>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another account is another production
   useLayoutEffect(() => {
-    const before = last?.account.id === account.id ? undefined : last?.state;
-    const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, before });
+    const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, last, isShown });
     const { tabs } = opened.engines.get(workspaceTabs);
     const { active } = opened.shell.state.workspace;
     const inFront = tabs.find(({ id }) => id === active);

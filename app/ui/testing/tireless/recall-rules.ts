@@ -140,7 +140,7 @@ export const recallRules: readonly Rule<StateHouse>[] = [
   {
     sentence: 'Whoever takes over leaves the screens as they are, and puts nobody on air',
     watch(house, step) {
-      if (!step.startsWith('another')) return nothing;
+      if (step !== 'another account signs in') return nothing;
       const { mixer, program } = house.state;
       const [message, voices] = [programMessage(house.state), heard(house.state)];
       // A guest room ends with its account, and no picture is left of who was in it.

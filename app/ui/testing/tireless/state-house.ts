@@ -35,6 +35,7 @@ import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
 import { workspaceIds } from '../../shell/model/workspace.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { guestHost } from '../../streaming/engine/guests/guest-host.ts';
 import { streamAudio } from '../../streaming/engine/stream-audio.ts';
@@ -333,17 +334,18 @@ export class StateHouse implements House {
         };
       },
     },
-    {
-      name: 'another account signs in',
+    // As the administrator does.
+    ...['another account signs in', 'another account signs in on a new page'].map((name, index) => ({
+      name,
       prepare: () => async () => {
-        const { state } = this;
+        const { shell } = this;
         this.production.close();
         this.#account = this.#account === ruth ? noah : ruth;
         this.#recalled = undefined;
-        this.production = this.#open(state);
+        this.production = this.#open(index === 0 ? shell : undefined);
         await this.#passes(1000);
       },
-    },
+    })),
     {
       name: 'a song is written',
       prepare: () => () => {
@@ -441,10 +443,10 @@ export class StateHouse implements House {
     await vi.advanceTimersByTimeAsync(ms);
   }
 
-  #open(before?: State): Production {
+  #open(last?: Shell): Production {
     const production = openProduction({
       account: this.#account,
-      before,
+      last,
       initial: smallDesk(initialState(currentMoment())),
       areas,
       services: { storage: this.#storage, fetch: this.#service.fetch, bridge: undefined, ...this.#peers },

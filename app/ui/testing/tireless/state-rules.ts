@@ -373,6 +373,19 @@ export const stateRules: readonly Rule<StateHouse>[] = [
     },
   },
   {
+    sentence: 'Whoever takes over on a new page leaves the screens as they are',
+    watch(house, step) {
+      const before = house.state;
+      // A guest room ends with its account, and no picture is left of who was in it.
+      const isGuest = before.program.liveBackgroundSelection.mode === 'guest';
+      if (step !== 'another account signs in on a new page' || isGuest) return nothing;
+      return () => {
+        const changed = inSight(before, house.state).filter((name) => name !== 'Preview');
+        return told(changed, 'People see another');
+      };
+    },
+  },
+  {
     sentence: 'Whatever is kept can be read again',
     watch(house) {
       const before = house.state;
