@@ -200,7 +200,7 @@ const rows = {
     label: ({ name }) => `${name} from its start`,
     refused: (stage, list) => (isOnStage(stage, list) ? emptyOrAtEnd : emptyOrOff)(stage, list),
     run(stage, list) {
-      if (runsByItself(list)) stage.playheads.seek(list, 0, false);
+      if (runsByItself(list)) stage.playheads.seek(list, 0, { paused: false });
       // It was stopped behind its last cue, and a phone can choose none.
       else if (emptyOrAtEnd(stage, list)) jump(stage, list.id, 0);
       else stage.playheads.play(list);
