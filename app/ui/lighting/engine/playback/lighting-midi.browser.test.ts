@@ -5,6 +5,7 @@ import { parameterMidiMapper } from '../../../control/engine/parameter-midi-mapp
 import { taughtMidi } from '../../../control/engine/taught-midi.ts';
 import { workspaceMidi } from '../../../control/engine/workspace-midi.ts';
 import { settleMidiConflict } from '../../../control/operations/learn.ts';
+import { changeWorkspace } from '../../../shell/operations/workspace.ts';
 import type { Services } from '../../../shell/services.ts';
 import { openTestProduction } from '../../../testing/production.ts';
 import { virtualMidi } from '../../../testing/virtual-midi.ts';
@@ -98,10 +99,11 @@ test('a control of the workspace fires no mapping, and neither does another inpu
 });
 
 test('a key that is mapped to the lights is free for a song while their engine is off', async () => {
-  const { midi, desk, engines } = await connected();
+  const { shell, midi, desk, engines } = await connected();
   midi.learnLightingMidiBinding(fader);
   const isTaken = () => engines.get(taughtMidi).isTaught({ type: 'cc', number: 7 });
   await expect.poll(desk.engine.snapshot.get).toBeDefined();
+  shell.run((state) => changeWorkspace(state, { hiddenTabs: ['lighting'] }));
   // Lost in the middle of a service, it is back in a moment: the pad for GO must not play a note to the room.
   desk.stopEngine();
   expect(isTaken()).toBe(true);
