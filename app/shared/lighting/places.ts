@@ -70,6 +70,7 @@ export function meant(
         : plain;
     }
     case 'seek': {
+      if (command.ifOnStage && !onStage) return undefined;
       if (!list || runsByItself(list)) return { ...command, paused: command.paused ?? onStage?.paused ?? true };
       const { index } = timelineEntryAt(list, command.positionMs);
       return { type: 'cue', listId, operation: 'jump', index, takesHeld };

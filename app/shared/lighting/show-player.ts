@@ -287,7 +287,8 @@ export class ShowPlayer {
       case 'effect': {
         const effect = this.show?.effects.find(({ id }) => id === command.id);
         refuseUnless(effect !== undefined && typeof command.active === 'boolean', 'Effect not found');
-        if (command.active) this.effects.start(effect);
+        const isRunning = this.effects.phases.some(([id]) => id === effect.id);
+        if (command.toggles === true ? !isRunning : command.active) this.effects.start(effect);
         else this.effects.stop(effect.id);
         break;
       }

@@ -4,6 +4,7 @@ import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { accountStorageKey } from '../../shell/stored.ts';
+import { MidiPressTracker, pressureOf } from '../model/midi-input.ts';
 import {
   hasMidiBindingConflict,
   isActionableMidi,
@@ -11,7 +12,7 @@ import {
   type MidiControlMessage,
   parseMidiMessage,
 } from '../model/midi-message.ts';
-import { isPress, listensTo, type ParameterMidiBinding, readParameterBindings } from '../model/parameter-binding.ts';
+import { listensTo, type ParameterMidiBinding, readParameterBindings } from '../model/parameter-binding.ts';
 import { type FaderPull, faderPull } from './fader-pull.ts';
 import { controlMidiId, type MidiControlTarget, resolveMidiControl } from './midi-control-target.ts';
 import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
@@ -23,7 +24,6 @@ type Mapping = {
   readonly binding: ParameterMidiBinding;
   /** As it stood when it was learnt or first found. */
   target?: MidiControlTarget;
-  down?: boolean;
 };
 
 type Parts = {
@@ -45,6 +45,7 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
   readonly status = new Signal('');
   readonly learning = new Signal<MidiControlTarget | undefined>(undefined);
   readonly #parts: Parts;
+  readonly #presses = new MidiPressTracker();
   #mappings: readonly Mapping[];
   #connection: { readonly ending: AbortController; readonly opened: Promise<void> } | undefined;
   #devices: readonly string[] = [];
@@ -85,7 +86,7 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     this.#connection?.ending.abort();
     this.#connection = undefined;
     this.#devices = [];
-    for (const mapping of this.#mappings) mapping.down = false;
+    this.#presses.reset();
   }
 
   async learn(target: MidiControlTarget): Promise<void> {
@@ -171,8 +172,8 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     const on = (some: readonly string[], butNot: readonly string[]) =>
       this.#mappings.filter(({ binding: { device } }) => some.includes(device) && !butNot.includes(device));
     if (on(this.#devices, before).length > 0 && this.status.get() === UNPLUGGED) this.status.set('');
-    for (const mapping of on(before, this.#devices)) {
-      mapping.down = false;
+    for (const { binding } of on(before, this.#devices)) {
+      this.#presses.press(binding.id, 0, performance.now());
       this.status.set(UNPLUGGED);
     }
     this.#invite(inputs.length > 0);
@@ -188,7 +189,8 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     const isIts = isOf(target.element);
     const others = this.#mappings.filter((other) => !isIts(other) && !listensTo(other.binding, message));
     const binding = { id: target.id, device, channel, type, number };
-    this.#keep([...others, { binding, target, down: isPress(message) }]);
+    this.#keep([...others, { binding, target }]);
+    this.#presses.press(target.id, pressureOf(message), performance.now());
     const silenced = this.#parts.taught.targetsBeside(this, message).join(', ');
     this.#endLearn(
       `${target.label} learned: ${deviceName} / channel ${channel} / ${type.toUpperCase()} ${number}. ` +
@@ -212,8 +214,7 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     const mapping = this.#mappings.find(({ binding }) => listensTo(binding, message));
     if (!mapping) return false;
     // Also while it is paused, or a button that is let go meanwhile would count as held.
-    const isNewPress = isPress(message) && !mapping.down;
-    mapping.down = isPress(message);
+    const isNewPress = this.#presses.press(mapping.binding.id, pressureOf(message), performance.now());
     const work = () => this.#work(mapping, message.value, isNewPress);
     const { pull } = this.#parts;
     if ((mapping.target ?? this.#find(mapping))?.kind === 'continuous') pull.move(work, mapping);

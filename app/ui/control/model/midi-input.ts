@@ -42,6 +42,13 @@ export function addressOf({ trigger, device: deviceId, channel }: BoundInput): M
 export const isSameInput = (one: BoundInput, other: BoundInput): boolean =>
   one.trigger === other.trigger && one.device === other.device && one.channel === other.channel;
 
+/**
+ * What the message of a mapped button tells the tracker. A CC may be a fader's, and is down from its middle on. A key always
+ * tells that it is let go: until then, it is no new press.
+ */
+export const pressureOf = ({ type, value }: MidiControlMessage): number =>
+  type === 'note' ? Math.min(value, 1) : value < 64 ? 0 : value;
+
 const LARGEST_VALUE = 127;
 /** A button that repeats while it is held does so faster. */
 const REPEAT_MS = 400;

@@ -26,8 +26,6 @@ export const readParameterBindings = (stored: unknown): readonly ParameterMidiBi
 export const listensTo = ({ device, channel, type, number }: ParameterMidiBinding, message: MidiControlMessage) =>
   device === message.deviceId && channel === message.channel && type === message.type && number === message.number;
 
-export const isPress = ({ type, value }: MidiControlMessage): boolean => value >= (type === 'note' ? 1 : 64);
-
 /** Where a fader at this value puts a slider. */
 export function valueWithin({ min, max, step }: NumberRange, value: number): number {
   const along = (value / 127) * (max - min);

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { LightingEngineCommand } from '../../../shared/lighting/protocol.ts';
 import { removeFixtureFromShow } from '../../../shared/lighting/removal.ts';
 import { scene } from '../../../shared/lighting/testing/shows.ts';
 import { changeCueList, cueOfScene } from '../model/playback/cue-edits.ts';
@@ -113,6 +114,24 @@ test('a GO too many is refused until a press works, and leaves what was set by h
   expect(frames.at(-1)?.[0]).toEqual(before?.[0]);
   desk.sendPlayback({ ...service, operation: 'back' });
   expect(desk.status.get().text).toBe('');
+});
+
+test.each([
+  ['paused', true],
+  ['running', false],
+])('Play of a %s song takes back why the press before it did nothing', (_, paused) => {
+  const { desk, pass } = play(({ desk }) => desk.seekTimeline('song', 1000, paused));
+  const wordAfter = (...commands: readonly LightingEngineCommand[]) => {
+    for (const command of commands) desk.sendPlayback(command);
+    pass(1000);
+    return desk.status.get().text;
+  };
+  const tooMany = { ...service, operation: 'jump', index: 99 } as const;
+  expect(wordAfter(tooMany)).toContain('No next cue');
+  expect(wordAfter({ type: 'play', listId: 'song', positionMs: 0 })).toBe('');
+  // One that is refused itself tells that.
+  expect(wordAfter({ ...service, operation: 'jump', index: 2 })).toBe('');
+  expect(wordAfter({ type: 'play', listId: 'service', positionMs: 0 })).toContain('No next cue');
 });
 
 describe('a list that waits for GO', () => {

@@ -44,3 +44,21 @@ test('Play from afar begins a list anew that was stopped at its last cue, and ne
   pass(1000);
   expect(play()).toBe(first);
 });
+
+test('a slider from afar moves what plays, and brings back nothing that a GO has just taken off the stage', () => {
+  const { shell, desk, engines, pass } = openStage();
+  const scope = lightingScope(shell, {} as never, engines);
+  const slide = (id: string, value: number) => {
+    scope.execute({ type: 'light.timeline.seek', id, value });
+    pass(1000);
+    return desk.engine.snapshot.get()?.activeScene;
+  };
+  desk.startEngine();
+  pass(1000);
+  scope.execute({ type: 'light.timeline.play', id: 'song' });
+  expect(slide('song', 90_000)).toBe('Song / 2: red');
+  desk.sendPlayback({ type: 'cue', listId: 'service', operation: 'go' });
+  expect(slide('song', 0)).toBe('Service / 1: sermon');
+  desk.sendPlayback({ type: 'scene', id: 'blue' });
+  expect(slide('service', 60_000)).toBe('BLUE');
+});

@@ -92,7 +92,7 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     'light.timeline.seek'({ id, value }) {
       const list = timeline(id);
       refuseUnless(id === listOnStage(), 'Timeline changed; start it before seeking');
-      stage.run('seek', list, value);
+      stage.playheads.seek(list, value, { ifOnStage: true });
     },
     'light.timeline.loop'({ id, value }) {
       const looped = { ...timeline(id), loop: value };

@@ -47,3 +47,25 @@ test('behind the end of a chosen song every GO goes on in the service, however f
   pass(1000);
   expect([placeOfService(), controls.playback?.listId]).toEqual([1, 'service']);
 });
+
+test('an effect’s pad that is pressed twice at once is back where it was, and a double click on its Stop stops it', () => {
+  const { desk, engines, pass } = openStage();
+  const controls = engines.get(playbackControls);
+  const [wave] = desk.show.effects;
+  if (!wave) throw new Error('The show has no effect');
+  const pad = () => controls.runMapped({ kind: 'effect', target: wave.id });
+  const button = () => controls.run('effect', wave);
+  const runsAfter = (...presses: readonly (() => void)[]) => {
+    for (const press of presses) press();
+    pass(1000);
+    return desk.engine.snapshot.get()?.activeEffects.includes(wave.id);
+  };
+  desk.startEngine();
+  pass(1000);
+  expect([runsAfter(pad, pad), runsAfter(pad), runsAfter(pad, pad), runsAfter(button, button)]).toEqual([
+    false,
+    true,
+    true,
+    false,
+  ]);
+});

@@ -106,7 +106,7 @@ export class PlaybackControls implements Engine {
 
   /** For a mapping of the show. `value`, from 0 to 1, is for the two masters. */
   runMapped(action: MidiAction, value = 1): void {
-    if (this.desk.state.get().engineEnabled) mappedControl(action, this.desk.show)?.run(this, value);
+    if (this.desk.state.get().engineEnabled) mappedControl(action, this.desk.show)?.run(this, value, true);
   }
 
   tap(): void {

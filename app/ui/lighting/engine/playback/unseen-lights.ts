@@ -14,7 +14,7 @@ export const playUnseen: NonNullable<Area['start']> = (_, __, engines) => {
         label: control.label,
         kind: control.isFader ? 'continuous' : 'trigger',
         enabled: () => control.isAlwaysThere || desk.state.get().engineEnabled,
-        apply: (value) => control.run(stage, value / 127),
+        apply: (value) => control.run(stage, value / 127, true),
       }
     );
   });
