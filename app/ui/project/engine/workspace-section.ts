@@ -6,7 +6,13 @@ import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { guestStrips, muteDoubles, noteOpened } from '../../mixer/operations/recall.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
-import { currentProjectData, currentSettings, dataRenewal, unreadableNames } from '../../shell/project-data.ts';
+import {
+  currentProjectData,
+  currentSettings,
+  dataRenewal,
+  isMoment,
+  unreadableNames,
+} from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { streamAudioSourceOf } from '../../streaming/model/stream-audio.ts';
@@ -104,6 +110,11 @@ async function restoreInput(
   previousDeviceId: string,
 ): Promise<readonly string[]> {
   const { state } = shell;
+  if (running && isMoment(state) && mixer.inputs.standings.get().main === 'open') {
+    // Room, viewers and take would hear the microphone of the computer on which the moment was prepared.
+    shell.run(changeMixer, { inputDeviceId: previousDeviceId });
+    return state.mixer.inputDeviceId === previousDeviceId ? [] : ['Main input kept; another was saved'];
+  }
   if (running) {
     // By hand, also while a song has the mixer run without an input. One that is open stays so.
     if (await mixer.startMixer(state.mixer.inputDeviceId)) {
@@ -147,10 +158,13 @@ async function restoreStereo(
   const { state } = shell;
   const { stereoActive: isOpen, stereoDeviceId } = state.mixer;
   if (streamAudioSourceOf(state.streaming.settings) !== 'stereo-input') return [];
-  if (isOpen && (!stereoActive || isOnAir(state.streaming))) {
-    if (closesWith(state, 'stereo')) await mixer.stopStereoCapture();
-    else shell.run(changeMixer, { stereoDeviceId: previousDeviceId });
+  if (isOpen && !stereoActive && closesWith(state, 'stereo')) {
+    await mixer.stopStereoCapture();
     return [];
+  }
+  if (isOpen && (!stereoActive || isMoment(state) || isOnAir(state.streaming))) {
+    shell.run(changeMixer, { stereoDeviceId: previousDeviceId });
+    return !stereoActive || stereoDeviceId === previousDeviceId ? [] : ['Stereo input kept; another was saved'];
   }
   if (!stereoActive && !isOnAir(state.streaming)) return [];
   if (isOpen && stereoDeviceId === previousDeviceId) return [];
