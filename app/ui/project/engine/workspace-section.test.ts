@@ -284,6 +284,17 @@ test.each<[string, Successor, boolean]>([
   expect(shell.state.mixer).toMatchObject(stays ? inHand : { midiBank: 0, midiWidth: 8 });
 });
 
+test.each([{ mute: true }, { fader: 0 }])('a snapshot whose master is silent says so: %o', async (silence) => {
+  const { section } = open();
+  const heard = section.capture();
+  const silent = withAudio({ master: { ...heard.audio.master, ...silence } })(heard);
+  const word = 'The master is silent, as it was saved';
+  expect(await section.restore(silent)).toEqual([word]);
+  // Pressed again, since nothing is heard.
+  expect(await section.restore(silent)).toEqual([word]);
+  expect(await section.restore(heard)).toEqual([]);
+});
+
 test('a snapshot that lacks a recorded strip, and has another wider, leaves the take whole', async () => {
   const recorded = [defaultAudioChannel(0), defaultAudioChannel(1)];
   const take = { recording: true, recordedIds: recorded.map(({ id }) => id), playbackIds: [] };

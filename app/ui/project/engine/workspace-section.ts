@@ -72,6 +72,7 @@ export function workspaceSection(
           ...unreadableNames(before, rows.project, section.core),
           ...unreadableNames(before, rows.settings, section.settings),
         ]),
+        ...silentMaster(section.audio),
         ...missingKeys(shell),
         ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId)),
         ...(await restoreChannels(shell, mixer, before.mixer.channels)),
@@ -81,6 +82,10 @@ export function workspaceSection(
     },
   };
 }
+
+/** Room and stream fall silent, and nothing else says why. Whoever presses again reads it again. */
+const silentMaster = ({ master: { mute, fader } }: WorkspaceAudio): readonly string[] =>
+  mute || fader === 0 ? ['The master is silent, as it was saved'] : [];
 
 function missingKeys({ state: { streaming } }: Shell): readonly string[] {
   const waiting = streaming.deferred?.destinations;
