@@ -80,10 +80,11 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (s
   }
   const inputsOf = (channel: AudioChannel) => openInputs(channel, mixer.inputDeviceId);
   const recalledInputs = new Set(channels.flatMap(inputsOf));
-  /** Muted, with a microphone that nobody else has: the pastor's, during the song. */
+  /** Muted, and somebody's own work, or with a microphone that nobody else has: the pastor's, during the song. */
   const isWaiting = (channel: AudioChannel) => {
     const inputs = inputsOf({ ...channel, mute: false, fader: 1 });
-    return inputs.length > 0 && !inputs.some((input) => recalledInputs.has(input));
+    const isByHand = !mixer.openedByRecall.includes(channel.id);
+    return inputs.length > 0 && (isByHand || !inputs.some((input) => recalledInputs.has(input)));
   };
   const goesOn = (channel: AudioChannel) =>
     isSameService &&
