@@ -61,7 +61,8 @@ const willing = (): Mixer => ({
 
 function open(change?: (state: State) => State, sound = willing()) {
   const { shell } = openTestShell(change);
-  return { shell, sound, section: workspaceSection(shell, sound, rows) };
+  const song = { tracks: {}, playsOrRecords: false };
+  return { shell, sound, song, section: workspaceSection(shell, sound, rows, song) };
 }
 
 const stream = (shell: Shell, part: Partial<StreamingState>) =>
@@ -247,13 +248,16 @@ test.each<Successor>([null, 'file'])(
   },
 );
 
-test.each<[string, { runs?: true; came?: true; live?: true }, number]>([
+test.each<[string, { runs?: true; came?: true; live?: true; plays?: true }, number]>([
   ['it had started the mixer', {}, 1],
   ['the mixer ran before', { runs: true }, 0],
   ['a singer has come since', { came: true }, 0],
   ['the stream went live since', { live: true }, 0],
-])('“Undo recall” closes what the recall has opened, and nothing else: %s', async (_, { runs, came, live }, stops) => {
-  const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, running: runs ?? false } }));
+  ['a song plays', { plays: true }, 0],
+])('“Undo recall” closes what the recall has opened, and nothing else: %s', async (_, since, stops) => {
+  const { runs, came, live, plays } = since;
+  const opened = open((state) => ({ ...state, mixer: { ...state.mixer, running: runs ?? false } }));
+  const { shell, sound, song, section } = opened;
   vi.mocked(sound.startMixer).mockImplementation(async () => Boolean(shell.run(changeMixer, { running: true })));
   const before = section.capture();
   const { channels } = shell.state.mixer;
@@ -264,6 +268,7 @@ test.each<[string, { runs?: true; came?: true; live?: true }, number]>([
   await section.restore(withAudio({ running: true, channels: [...channels, band] })(before));
   if (came) shell.run(changeMixer, { channels: [...shell.state.mixer.channels, singer] });
   stream(shell, { live: live ?? false });
+  song.playsOrRecords = plays ?? false;
   shell.run(nameSuccessor, 'before');
   await section.restore(before);
   expect(sound.stopMixer).toHaveBeenCalledTimes(stops);
