@@ -25,7 +25,7 @@ import { changeMixer } from './operations/change-mixer.ts';
 import { clearSolos, takeChannelInput, updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
 import { setPlugins } from './operations/inserts.ts';
-import { recallChannels, recallDesk } from './operations/recall.ts';
+import { muteDoubles, recallChannels, recallDesk } from './operations/recall.ts';
 import { changeTrackRole, editRouting, letChannelGo } from './operations/routing.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
@@ -449,6 +449,28 @@ test.each([
     shell.run(nameSuccessor, 'file');
     shell.run(recallChannels, scene.channels);
     expect(names()).toEqual(known);
+  },
+);
+
+test.each([
+  ['heard', false],
+  ['muted', true],
+])(
+  'a strip that somebody adds on a known microphone, %s, outlasts all recalls, and one of a snapshot goes',
+  (_, mute) => {
+    const { shell, desk, scene } = openScene(2);
+    const [pastor, visitor] = ['Pastor', 'Visitor'].map((name) => defaultAudioChannel(1, { id: name, name, mute }));
+    if (!pastor || !visitor) return expect.unreachable();
+    shell.run(changeMixer, {
+      running: true,
+      channels: [...desk().channels, pastor, visitor],
+      openedByRecall: ['Visitor'],
+    });
+    for (const { channels } of [scene, scene, scene]) {
+      shell.run(recallChannels, channels);
+      shell.run(muteDoubles, channels, () => {});
+    }
+    expect(desk().channels.slice(2)).toMatchObject([{ name: 'Pastor', mute: true }]);
   },
 );
 

@@ -63,7 +63,7 @@ const withChannel = (mixer: MixerState, channel: AudioChannel, place = mixer.cha
 
 const unlinked = ({ linkedTo: _, ...channel }: AudioChannel): AudioChannel => channel;
 
-function withoutChannels(mixer: MixerState, ids: readonly string[]): MixerState {
+export function withoutChannels(mixer: MixerState, ids: readonly string[]): MixerState {
   const gone = new Set<string | undefined>(ids);
   const channels = mixer.channels
     .filter(({ id }) => !gone.has(id))

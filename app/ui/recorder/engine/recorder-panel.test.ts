@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { defaultAudioChannel } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { nameSuccessor, type Successor } from '../../shell/operations/successor.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { recorderPanel } from './recorder-panel.ts';
+import { settingsSection } from './sections.ts';
 
 test('a band of twelve is armed after a restart, too', () => {
   const storage = createMemoryStore();
@@ -18,4 +20,19 @@ test('a band of twelve is armed after a restart, too', () => {
   for (const name of ['i', 'j', 'k', 'l', 'master']) panel.arm(name, true);
   panel.arm('a', false);
   expect(start().armed).toEqual([...'bcdefghijkl', 'master']);
+});
+
+test.each<[string, Successor, readonly string[]]>([
+  ['a snapshot from before the sermon was armed', null, ['sermon', 'choir']],
+  ['an opened file', 'file', ['choir']],
+])('%s arms its tracks', async (_, successor, armed) => {
+  const { shell, engines } = openTestProduction();
+  const channels = ['sermon', 'choir'].map((id, at) => defaultAudioChannel(at, { id }));
+  shell.run(changeMixer, { channels });
+  const panel = engines.get(recorderPanel);
+  const section = settingsSection(shell, panel);
+  shell.run(nameSuccessor, successor);
+  panel.form.change({ selected: ['sermon'] });
+  await section.restore({ selected: ['choir'], name: 'Choir', tap: 'raw' });
+  expect(panel.armed).toEqual(armed);
 });

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { wait } from '../../../shared/waiting.ts';
+import { areas } from '../../areas.ts';
 import { workspaceMidi } from '../../control/engine/workspace-midi.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
@@ -9,16 +10,18 @@ import { mixer } from '../../mixer/index.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { updateAudioChannel } from '../../mixer/operations/channels.ts';
+import type { WorkspaceSection } from '../../project/model/workspace-section.ts';
 import { recorderPanel } from '../../recorder/engine/recorder-panel.ts';
+import type { Area } from '../../shell/area.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
-import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import type { Services } from '../../shell/services.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { song } from '../index.ts';
-import { defaultSongTrack } from '../model/arrangement.ts';
+import { defaultSongArrangement, defaultSongTrack } from '../model/arrangement.ts';
 import { addClip, patchSong, patchSongTrack } from '../model/song-edits.ts';
 import { clipOf, noteOf, steadyWav, withDrums } from '../testing/songs.ts';
 import { songSection } from './song-section.ts';
@@ -26,10 +29,10 @@ import { type Studio, studio as studioOf } from './studio.ts';
 
 const KEY = 'corvellan-song-v1:ruth%40church.test';
 
-async function open(services: Partial<Services> = {}, areas = [song]) {
+async function open(services: Partial<Services> = {}, started: readonly Area[] = [song]) {
   // No page may sound before it was touched.
   await userEvent.keyboard('{Shift}');
-  const production = openTestProduction(areas, { fetch: withDrums, ...services });
+  const production = openTestProduction(started, { fetch: withDrums, ...services });
   const studio = production.engines.get(studioOf);
   return { ...production, studio, engine: studio.engine };
 }
@@ -252,6 +255,43 @@ test('the song comes back after a restart and with a snapshot; one that cannot b
   third.engine.edit(patchSong({ name: 'Lent' }));
   third.close();
   expect(storage.get(KEY)).toBe('{"version":2}');
+});
+
+test('a song that plays is heard on through snapshots from before it, and gives way to another', async () => {
+  const { shell, studio, engine, engines } = await open({}, areas);
+  const [registry, owner] = [engines.get(snapshotRegistry), 'ruth@church.test'];
+  const save = () => registry.captureAsync(owner, 'Thursday');
+  const begin = async (name: string) => {
+    engine.restore({ ...defaultSongArrangement(), name });
+    await studio.tracks.addTrack('instrument', name);
+    const [track = ''] = Object.keys(engine.song.tracks);
+    engine.edit(patchSongTrack(track, { instrument: 'organ' }));
+    engine.edit(addClip(clipOf({ id: name, track, length: 32, notes: [noteOf('chord', 0, 32)] })));
+    return track;
+  };
+  const none = await save();
+  await begin('Psalm');
+  const psalm = await save();
+  const id = await begin('Dance');
+  const unedited = await save();
+  engine.edit(patchSong({ metronome: true }));
+  await studio.tracks.prepareStudioEngine();
+  await engine.play();
+  const sounds = () => (engines.get(mixerEngine).meters.get().channels.get(id) ?? -100) > -50;
+  await expect.poll(sounds).toBe(true);
+
+  const { length } = (none.sections.workspace as WorkspaceSection).audio.channels;
+  const added = () => shell.state.mixer.channels.slice(length).map(({ name }) => name);
+  for (const [moment, strips] of [
+    [none, ['Dance']],
+    [unedited, ['Psalm', 'Dance']],
+  ] as const) {
+    expect(await registry.recall(moment, owner)).toContain('The song plays on as it is by now');
+    await wait(500);
+    expect([engine.state, sounds(), added()]).toEqual(['playing', true, strips]);
+  }
+  await registry.recall(psalm, owner);
+  expect([engine.state, engine.song.name, added()]).toEqual(['stopped', 'Psalm', ['Psalm']]);
 });
 
 /** In the menu of the selected channel, or of the space beside it. */
