@@ -9,6 +9,7 @@ import { isRecordOf, isText } from '../shared/check.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
+import { askedOnce } from './examine.ts';
 import { writeWholeFile } from './whole-file.ts';
 
 const EXTENSION = '.corvellan-project';
@@ -95,7 +96,7 @@ export class ProjectFiles {
     const project = validateText(text);
     const known = typeof token === 'string' ? this.#places.get(token) : undefined;
     // A file that is gone, or that somebody else has saved since, isn't written over unasked.
-    const isAsLeft = known && !saveAs && (await within(ANSWER_MS, savedAtOf(known.path))) === known.savedAt;
+    const isAsLeft = known && !saveAs && (await within(ANSWER_MS, askSavedAt(known.path))) === known.savedAt;
     const target = isAsLeft ? known.path : await this.#choose(known?.path ?? suggestionFor(project.name));
     if (target === undefined) return;
     await writeWhole(target, String(text));
@@ -134,6 +135,9 @@ async function savedAtOf(path: string): Promise<string | undefined> {
     await file.close().catch(() => {});
   }
 }
+
+/** Of a place that may be away by now. */
+const askSavedAt = askedOnce(savedAtOf);
 
 /** The document that the text holds. Fails with a sentence for the operator. */
 export function validateText(text: unknown): Fields {

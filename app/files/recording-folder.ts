@@ -10,6 +10,7 @@ import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
+import { examine } from './examine.ts';
 import type { FileDialogs } from './file-dialogs.ts';
 import type { FileFinisher } from './finish-recording.ts';
 import { writeWholeFile } from './whole-file.ts';
@@ -140,22 +141,10 @@ const nameOf = (folder: string): string => basename(folder) || folder;
 
 /** A share on the network whose computer went off says nothing at all. */
 const ANSWER_MS = 5000;
-/** Each question that hangs keeps one of the few hands that this program has for files: none is asked twice. */
-const asked = new Map<string, Promise<boolean>>();
 
 /** Not while it is away, as on a disk that isn't plugged in. */
-async function isFolder(path: string): Promise<boolean> {
-  const look = () =>
-    stat(path)
-      .then(
-        (found) => found.isDirectory(),
-        () => false,
-      )
-      .finally(() => asked.delete(path));
-  const answer = asked.get(path) ?? look();
-  asked.set(path, answer);
-  return (await within(ANSWER_MS, answer)) === true;
-}
+const isFolder = async (path: string): Promise<boolean> =>
+  (await within(ANSWER_MS, examine(path)))?.isDirectory() ?? false;
 
 /**
  * Under another name until it is whole. Half of one is of no use: the page still has all of it. Tells whether nothing is
@@ -185,6 +174,6 @@ async function freePlace(folder: string, name: string): Promise<string> {
   const ending = extname(name);
   for (let count = 1; ; count += 1) {
     const place = join(folder, count === 1 ? name : `${basename(name, ending)} (${count})${ending}`);
-    if (!(await stat(place).catch(() => undefined))) return place;
+    if (!(await examine(place))) return place;
   }
 }
