@@ -102,6 +102,10 @@ test('a file from the file manager is handed out once, with a place to save it t
   expect(await files.request({ op: 'pending' })).toBeUndefined();
   await files.request({ op: 'save', ...Object(opened), text: project('Changed') });
   expect(await readFile(join(folder, 'Sunday.CORVELLAN-PROJECT'), 'utf8')).toBe(project('Changed'));
+  expect(await files.request({ ...Object(opened), op: 'again' })).toEqual({
+    ...Object(opened),
+    text: project('Changed'),
+  });
   expect(files.queue('notes.txt')).toBe(false);
 });
 

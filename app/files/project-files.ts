@@ -71,10 +71,10 @@ export class ProjectFiles {
     return { token, fileName: basename(path) };
   }
 
-  async read(path: string): Promise<ProjectPlace & { readonly text: string }> {
+  async read(path: string, token?: string): Promise<ProjectPlace & { readonly text: string }> {
     const text = await readText(path);
     validateText(await outlineOf(path));
-    return { ...(await this.remember(path)), text };
+    return { ...(await this.remember(path, token)), text };
   }
 
   async request(request: unknown): Promise<unknown> {
@@ -87,6 +87,10 @@ export class ProjectFiles {
     if (fields.op === 'open') {
       const path = await this.#dialogs.open();
       return path && this.read(path);
+    }
+    if (fields.op === 'again' && typeof fields.token === 'string') {
+      const place = this.#places.get(fields.token);
+      return place && this.read(place.path, fields.token);
     }
     if (fields.op === 'save') return this.#save(fields);
     throw new Refusal('Invalid project action');
