@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import type { Handler } from '../bridge/bridge-server.ts';
 import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
+import { type InTurn, inTurn } from '../shared/in-turn.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
@@ -46,6 +47,8 @@ export class RecordingFolder {
   readonly #options: Options;
   /** What the console has announced, by the address to which it comes. Nobody else knows that. */
   readonly #expected = new Map<string, Place>();
+  /** By file: one that is still being finished is sent again by a page that has lost its answer. */
+  readonly #turns = new Map<string, InTurn>();
   /** In this run, whether or not the disk took a note of it. */
   #latest: string | undefined;
 
@@ -76,8 +79,12 @@ export class RecordingFolder {
     const place = this.#expected.get(pathname);
     if (!place || request.method !== 'PUT' || !request.body) return;
     this.#expected.delete(pathname);
+    const recording = request.body as ReadableStream;
+    const file = join(place.folder, place.name);
+    const turn = this.#turns.get(file) ?? inTurn();
+    this.#turns.set(file, turn);
     try {
-      const isFinished = await write(Readable.fromWeb(request.body as ReadableStream), place, this.#options.finish);
+      const isFinished = await turn(() => write(Readable.fromWeb(recording), place, this.#options.finish));
       return new Response(null, { status: 204, headers: isFinished ? {} : { [UNFINISHED_HEADER]: '1' } });
     } catch (problem) {
       console.error(problem);

@@ -104,22 +104,15 @@ const writeByHost = async (
   recording: Recorded,
   isDownload = false,
 ): Promise<boolean> => {
-  let isSent = false;
   const send = async () => {
     const { address } = await bridge.recordingFolder({ op: 'expect', name, size: recording.size, isDownload });
-    const whole = new TransformStream<Uint8Array, Uint8Array>({
-      flush() {
-        isSent = true;
-      },
-    });
     // The host knows the size: a stream that breaks off looks whole.
-    const upload = { method: 'PUT', body: recording.stream().pipeThrough(whole), duplex: 'half' };
+    const upload = { method: 'PUT', body: recording.stream(), duplex: 'half' };
     const response = await fetch(address, upload);
     refuseUnless(response.ok, 'The recording could not be written into its folder');
     return !response.headers.has(UNFINISHED_HEADER);
   };
-  // What the host has whole is being finished there: the same once more would write into it.
-  return tryAgain(ONCE_MORE, send, (problem) => !isSent && !(problem instanceof Refusal));
+  return tryAgain(ONCE_MORE, send, (problem) => !(problem instanceof Refusal));
 };
 
 const hostFolder = (name: string, bridge: DesktopBridge, fetch: HostWays['fetch']): RecordingFolder => ({
