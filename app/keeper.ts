@@ -126,6 +126,8 @@ const env = {
   CORVELLAN_PORT: String(port),
   CORVELLAN_TLS: tlsFolder,
   CORVELLAN_SWITCHES: JSON.stringify(switches),
+  // Its hands for files: a share on the network that says nothing keeps one for each question, and takes need some too.
+  UV_THREADPOOL_SIZE: '16',
 };
 const program = fileURLToPath(new URL('main.js', import.meta.url));
 const hasStarted = await host.run({ program, args, folder, env, openWindow }, browser);

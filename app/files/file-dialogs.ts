@@ -1,4 +1,4 @@
-import { mkdir, readdir, stat } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import type { FileWish, FolderEntry, FolderListing } from '../shared/host-dialogs.ts';
@@ -7,6 +7,7 @@ import { Refusal } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
 import type { ConsolePage } from '../windows/console-page.ts';
 import type { MessageBoxes } from '../windows/message-boxes.ts';
+import { examine } from './examine.ts';
 import { usualPlaces } from './usual-places.ts';
 
 /** A share on the network whose computer went off says nothing at all. */
@@ -99,8 +100,6 @@ async function placeAt(folder: string | undefined): Promise<string> {
 const refuse = (sentence: string) => (): never => {
   throw new Refusal(sentence);
 };
-
-const examine = (path: string) => stat(path).catch(() => undefined);
 
 const byName = new Intl.Collator('en', { numeric: true }).compare;
 

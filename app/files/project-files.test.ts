@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process';
+import { closeSync, openSync, rmSync } from 'node:fs';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { within } from '../shared/waiting.ts';
 import { ProjectFiles } from './project-files.ts';
 
 const project = (name = 'Sunday') =>
@@ -64,12 +66,20 @@ test.runIf(process.platform === 'linux')(
     execFileSync('mkfifo', [path]);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
-    const saving = openFiles().request({ op: 'save', ...Object(place), text: project('Later') });
-    await vi.advanceTimersByTimeAsync(10_000);
-    expect(await saving).toBeUndefined();
+    for (const _ of Array(5)) {
+      const saving = openFiles().request({ op: 'save', ...Object(place), text: project('Later') });
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect(await saving).toBeUndefined();
+    }
     expect(save).toHaveBeenLastCalledWith(path);
+    vi.useRealTimers();
+    // Takes and pages still reach the disk, however often somebody has pressed Save.
+    const names = await within(5000, readdir(folder));
     // Whoever waits there is let go.
-    await writeFile(path, '');
+    const end = openSync(path, 'r+');
+    rmSync(path);
+    closeSync(end);
+    expect(names).toContain(basename(path));
   },
 );
 
@@ -92,6 +102,10 @@ test('a file from the file manager is handed out once, with a place to save it t
   expect(await files.request({ op: 'pending' })).toBeUndefined();
   await files.request({ op: 'save', ...Object(opened), text: project('Changed') });
   expect(await readFile(join(folder, 'Sunday.CORVELLAN-PROJECT'), 'utf8')).toBe(project('Changed'));
+  expect(await files.request({ ...Object(opened), op: 'again' })).toEqual({
+    ...Object(opened),
+    text: project('Changed'),
+  });
   expect(files.queue('notes.txt')).toBe(false);
 });
 

@@ -9,6 +9,7 @@ import { isRecordOf, isText } from '../shared/check.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
+import { askedOnce } from './examine.ts';
 import { writeWholeFile } from './whole-file.ts';
 
 const EXTENSION = '.corvellan-project';
@@ -70,10 +71,10 @@ export class ProjectFiles {
     return { token, fileName: basename(path) };
   }
 
-  async read(path: string): Promise<ProjectPlace & { readonly text: string }> {
+  async read(path: string, token?: string): Promise<ProjectPlace & { readonly text: string }> {
     const text = await readText(path);
     validateText(await outlineOf(path));
-    return { ...(await this.remember(path)), text };
+    return { ...(await this.remember(path, token)), text };
   }
 
   async request(request: unknown): Promise<unknown> {
@@ -87,6 +88,10 @@ export class ProjectFiles {
       const path = await this.#dialogs.open();
       return path && this.read(path);
     }
+    if (fields.op === 'again' && typeof fields.token === 'string') {
+      const place = this.#places.get(fields.token);
+      return place && this.read(place.path, fields.token);
+    }
     if (fields.op === 'save') return this.#save(fields);
     throw new Refusal('Invalid project action');
   }
@@ -95,7 +100,7 @@ export class ProjectFiles {
     const project = validateText(text);
     const known = typeof token === 'string' ? this.#places.get(token) : undefined;
     // A file that is gone, or that somebody else has saved since, isn't written over unasked.
-    const isAsLeft = known && !saveAs && (await within(ANSWER_MS, savedAtOf(known.path))) === known.savedAt;
+    const isAsLeft = known && !saveAs && (await within(ANSWER_MS, askSavedAt(known.path))) === known.savedAt;
     const target = isAsLeft ? known.path : await this.#choose(known?.path ?? suggestionFor(project.name));
     if (target === undefined) return;
     await writeWhole(target, String(text));
@@ -134,6 +139,9 @@ async function savedAtOf(path: string): Promise<string | undefined> {
     await file.close().catch(() => {});
   }
 }
+
+/** Of a place that may be away by now. */
+const askSavedAt = askedOnce(savedAtOf);
 
 /** The document that the text holds. Fails with a sentence for the operator. */
 export function validateText(text: unknown): Fields {

@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { copyFile, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { PlatformWindow } from '../platform/platform.ts';
 import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
+import { wait } from '../shared/waiting.ts';
 import { fileFinisher } from './finish-recording.ts';
 import { RecordingFolder } from './recording-folder.ts';
 
@@ -106,6 +107,27 @@ test('half a recording is kept neither for a page that went away nor on a full d
     expect(await save('Sunday.mp4', 'today')).toBe(507);
   }
   expect(await readdir(place)).toEqual(['chosen.json']);
+});
+
+test('a recording that is sent again while the first copy is being finished leaves two whole ones', async () => {
+  const folder = new RecordingFolder({
+    holds: 'recording',
+    file: join(place, 'chosen.json'),
+    dialogs: { choose: async () => chosen },
+    downloads: async () => place,
+    async finish(from, to) {
+      await wait(100);
+      await copyFile(from, to);
+    },
+  });
+  async function save() {
+    const request = { op: 'expect', name: 'Sunday.mp4', size: 5, isDownload: true };
+    const { address } = (await folder.request(request, {} as PlatformWindow)) as { readonly address: string };
+    return folder.take(new Request(`https://console${address}`, { method: 'PUT', body: 'today' }));
+  }
+  const copies = await Promise.all([save(), wait(50).then(save)]);
+  expect(copies.map((answer) => answer?.status)).toEqual([204, 204]);
+  expect((await readdir(place)).toSorted()).toEqual(['Sunday (2).mp4', 'Sunday.mp4']);
 });
 
 test('a recording gets its length on the way into its folder, and stays as it came where that fails', async () => {

@@ -7,9 +7,11 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import type { Handler } from '../bridge/bridge-server.ts';
 import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
+import { type InTurn, inTurn } from '../shared/in-turn.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
+import { examine } from './examine.ts';
 import type { FileDialogs } from './file-dialogs.ts';
 import type { FileFinisher } from './finish-recording.ts';
 import { writeWholeFile } from './whole-file.ts';
@@ -45,6 +47,8 @@ export class RecordingFolder {
   readonly #options: Options;
   /** What the console has announced, by the address to which it comes. Nobody else knows that. */
   readonly #expected = new Map<string, Place>();
+  /** By file: one that is still being finished is sent again by a page that has lost its answer. */
+  readonly #turns = new Map<string, InTurn>();
   /** In this run, whether or not the disk took a note of it. */
   #latest: string | undefined;
 
@@ -75,8 +79,12 @@ export class RecordingFolder {
     const place = this.#expected.get(pathname);
     if (!place || request.method !== 'PUT' || !request.body) return;
     this.#expected.delete(pathname);
+    const recording = request.body as ReadableStream;
+    const file = join(place.folder, place.name);
+    const turn = this.#turns.get(file) ?? inTurn();
+    this.#turns.set(file, turn);
     try {
-      const isFinished = await write(Readable.fromWeb(request.body as ReadableStream), place, this.#options.finish);
+      const isFinished = await turn(() => write(Readable.fromWeb(recording), place, this.#options.finish));
       return new Response(null, { status: 204, headers: isFinished ? {} : { [UNFINISHED_HEADER]: '1' } });
     } catch (problem) {
       console.error(problem);
@@ -140,22 +148,10 @@ const nameOf = (folder: string): string => basename(folder) || folder;
 
 /** A share on the network whose computer went off says nothing at all. */
 const ANSWER_MS = 5000;
-/** Each question that hangs keeps one of the few hands that this program has for files: none is asked twice. */
-const asked = new Map<string, Promise<boolean>>();
 
 /** Not while it is away, as on a disk that isn't plugged in. */
-async function isFolder(path: string): Promise<boolean> {
-  const look = () =>
-    stat(path)
-      .then(
-        (found) => found.isDirectory(),
-        () => false,
-      )
-      .finally(() => asked.delete(path));
-  const answer = asked.get(path) ?? look();
-  asked.set(path, answer);
-  return (await within(ANSWER_MS, answer)) === true;
-}
+const isFolder = async (path: string): Promise<boolean> =>
+  (await within(ANSWER_MS, examine(path)))?.isDirectory() ?? false;
 
 /**
  * Under another name until it is whole. Half of one is of no use: the page still has all of it. Tells whether nothing is
@@ -185,6 +181,6 @@ async function freePlace(folder: string, name: string): Promise<string> {
   const ending = extname(name);
   for (let count = 1; ; count += 1) {
     const place = join(folder, count === 1 ? name : `${basename(name, ending)} (${count})${ending}`);
-    if (!(await stat(place).catch(() => undefined))) return place;
+    if (!(await examine(place))) return place;
   }
 }

@@ -23,9 +23,9 @@ test.each([
 });
 
 test.each([
-  ['the same disk', tmpdir()],
-  ['another disk', '/dev/shm'],
-])('a snap takes the profile along from %s to where it may write, and leaves it to the next browser', (_, disk) => {
+  ['the same disk', 'takes it home', tmpdir()],
+  ['another disk', 'uses it there', '/dev/shm'],
+])('a snap takes the profile along from %s to where it may write, and the next browser %s', (_, next, disk) => {
   const [home, data] = [mkdtempSync(join(tmpdir(), 'home-')), mkdtempSync(join(disk, 'corvellan-halvane-'))];
   onTestFinished(() => [home, data].forEach((folder) => void rmSync(folder, { recursive: true })));
   const snap = join(home, 'chromium-browser');
@@ -37,7 +37,9 @@ test.each([
   const moved = profileFolderOf(data, snap, home);
   expect(moved.startsWith(join(home, 'snap/chromium/common'))).toBe(true);
   expect(readFileSync(join(moved, 'songs'), 'utf8')).toBe('Dawn');
-  expect(profileFolderOf(data, process.execPath, home)).toBe(moved);
+  const used = profileFolderOf(data, process.execPath, home);
+  expect(used).toBe(next === 'takes it home' ? own : moved);
+  expect(readFileSync(join(used, 'songs'), 'utf8')).toBe('Dawn');
 });
 
 test.each([

@@ -14,16 +14,26 @@ const ALLOWED = 1;
 
 /**
  * Where the browser keeps all that the console stores. A snap may write into no hidden folder of the person's but its
- * own. What is there stays there, whichever browser is used next.
+ * own, which goes when the snap is removed: the next browser takes the profile home, where no copy is needed for that.
  */
 export function profileFolderOf(dataFolder: string, browser: string, home: string): string {
   const own = join(dataFolder, 'corvellan-desktop');
   const ofSnap = join(home, 'snap/chromium/common', own);
+  const isForSnap = isSnap(browser);
+  if (!isForSnap) takeHome(ofSnap, own);
   if (existsSync(ofSnap)) return ofSnap;
-  if (!isSnap(browser)) return own;
+  if (!isForSnap) return own;
   mkdirSync(dirname(ofSnap), { recursive: true, mode: 0o700 });
   if (existsSync(own)) move(own, ofSnap);
   return ofSnap;
+}
+
+function takeHome(from: string, to: string): void {
+  try {
+    renameSync(from, to);
+  } catch {
+    // There is none, or it is on another disk, and is used where it lies: this one may have no room for it.
+  }
 }
 
 function move(from: string, to: string): void {

@@ -33,11 +33,18 @@ async function run({ button = 'Quit', driveFails = false, pageFinalises = false 
     { name: 'camera video', close: () => events.push('camera video') },
   ]);
   const finalise = async () => (driveFails ? Promise.reject(new Error('EIO')) : events.push('take'));
-  const recorder = pageFinalises ? { outcome: finalise(), stop: async () => {} } : { stop: finalise };
+  const recorder: { take?: string; readonly outcome?: Promise<unknown>; stop(): Promise<unknown> } = {
+    ...(pageFinalises && { outcome: finalise() }),
+    async stop() {
+      delete recorder.take;
+      if (!pageFinalises) await finalise();
+    },
+  };
   recorder.outcome?.catch(() => {});
   return {
     events,
     window,
+    recorder,
     ending: new Quit({ page, boxes, recorder, isSelfCheck: false, end: () => modules.close() }),
   };
 }
@@ -119,13 +126,21 @@ test.each([
     [waiting, 'withdrawn', question],
     true,
   ],
+  [
+    'asks anew when a take was begun meanwhile',
+    ['writing', 'take', 'done'],
+    '',
+    [waiting, 'withdrawn', question],
+    true,
+  ],
 ])('a program that waits for its last recording %s', async (_, answers, chosen, expected, ends) => {
-  const { events, window, ending } = await run();
+  const { events, window, recorder, ending } = await run();
   const told: string[] = [];
   const left = [...answers];
   window.answer = (expression) => {
     if (expression.includes('finish-recording')) {
       const value = left.shift();
+      if (value === 'take') recorder.take = value;
       return value === 'hangs' ? new Promise(() => {}) : { value };
     }
     if (expression.includes('withdraw-questions')) {

@@ -165,6 +165,8 @@ export class RuntimeManager {
         FFMPEG_PATH: ffmpegOf(this.#folder).ffmpeg,
         CORVELLAN_DATA: this.#dataFolder,
         CORVELLAN_DESKTOP_DATA: this.#diagnostics,
+        // Meant for this program alone: with it, the service would check four times as many passwords at once.
+        UV_THREADPOOL_SIZE: undefined,
       },
       stdio: ['ignore', 'ignore', complaints, 'ipc'],
       windowsHide: true,

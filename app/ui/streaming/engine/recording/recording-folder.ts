@@ -1,7 +1,8 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
 import { UNFINISHED_HEADER } from '../../../../shared/encoder-api.ts';
-import { refuseUnless } from '../../../../shared/refusal.ts';
+import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { tryAgain } from '../../../../shared/waiting.ts';
 import type { Recorded } from './stored-recording.ts';
 
 interface Schema extends DBSchema {
@@ -94,18 +95,24 @@ const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
 /** How the page reaches the host. */
 export type HostWays = { readonly fetch: typeof globalThis.fetch; readonly bridge?: DesktopBridge | undefined };
 
+/** When the computer's network changes, the browser drops whatever it sends, also to this computer. */
+const ONCE_MORE = { restMs: 2000, tries: 2 };
+
 const writeByHost = async (
   { bridge, fetch }: HostWays & { readonly bridge: DesktopBridge },
   name: string,
   recording: Recorded,
   isDownload = false,
 ): Promise<boolean> => {
-  const { address } = await bridge.recordingFolder({ op: 'expect', name, size: recording.size, isDownload });
-  // The host knows the size: a stream that breaks off looks whole.
-  const upload = { method: 'PUT', body: recording.stream(), duplex: 'half' };
-  const response = await fetch(address, upload);
-  refuseUnless(response.ok, 'The recording could not be written into its folder');
-  return !response.headers.has(UNFINISHED_HEADER);
+  const send = async () => {
+    const { address } = await bridge.recordingFolder({ op: 'expect', name, size: recording.size, isDownload });
+    // The host knows the size: a stream that breaks off looks whole.
+    const upload = { method: 'PUT', body: recording.stream(), duplex: 'half' };
+    const response = await fetch(address, upload);
+    refuseUnless(response.ok, 'The recording could not be written into its folder');
+    return !response.headers.has(UNFINISHED_HEADER);
+  };
+  return tryAgain(ONCE_MORE, send, (problem) => !(problem instanceof Refusal));
 };
 
 const hostFolder = (name: string, bridge: DesktopBridge, fetch: HostWays['fetch']): RecordingFolder => ({

@@ -8,13 +8,14 @@ import { StoredRecording } from './stored-recording.ts';
 
 /** Its host takes its time for each file. The disk may be plugged in later. */
 async function openShelf({ isPlugged = true } = {}) {
-  const host = { files: {} as Record<string, string>, isPlugged, finishes: true, mostAtOnce: 0 };
+  const host = { files: {} as Record<string, string>, isPlugged, finishes: true, drops: 0, mostAtOnce: 0 };
   let atOnce = 0;
   const recordingFolder = async ({ op, name }: { op: string; name?: string }) =>
     op === 'expect'
       ? { address: `/recordings/${name}` }
       : { name: 'Sundays', ...(!host.isPlugged && { isAway: true }) };
   async function fetch(address: unknown, { body }: RequestInit = {}): Promise<Response> {
+    if (host.drops && host.drops--) throw new TypeError('Failed to fetch');
     host.mostAtOnce = Math.max(host.mostAtOnce, ++atOnce);
     await new Promise((resolve) => setTimeout(resolve, 50));
     host.files[String(address)] = await new Response(body).text();
@@ -51,6 +52,15 @@ test('a second copy of a recording comes whole, though the next one ends meanwhi
   host.files = {};
   await Promise.all([shelf.download('sermon.mp4'), shelf.put(await recorded('song'))]);
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon, prayer', '/recordings/song.mp4': 'song' });
+});
+
+test('a recording comes whole, though the computer joins a network while it is sent', async () => {
+  const { host, shell, shelf } = await openShelf();
+  await shelf.put(await recorded('sermon'));
+  Object.assign(host, { files: {}, drops: 1 });
+  await shelf.download('sermon.mp4');
+  expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
+  expect(shell.state.streaming.recordingStatus).toContain('Recording saved to your Downloads folder');
 });
 
 test('a recording that was stopped at once says so, but not while the next one runs', async () => {
