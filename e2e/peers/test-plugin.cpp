@@ -1,5 +1,11 @@
 // Plug-ins whose sound can be told to the sample. None has an editor. plugins.ts builds each kind.
 #include "DistrhoPlugin.hpp"
+#include "src/travesty/edit_controller.h"
+
+// Like those made with JUCE, they show a parameter for each of MIDI's controllers.
+#define V3_PARAM_IS_HIDDEN 0 ? 0 : 0
+
+#include "DistrhoPluginMain.cpp"
 
 START_NAMESPACE_DISTRHO
 

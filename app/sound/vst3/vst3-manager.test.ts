@@ -101,6 +101,12 @@ test.each(['nan', '1e9'])('a plug-in that gives %s leaves the sound dry, not sil
   expect(new Set(await play())).toEqual(new Set([0.5]));
 });
 
+test('an instrument lists its own parameters, not one for each of MIDI’s controllers', async () => {
+  const { ask, load } = open({ catalog });
+  await load(named('Test Organ'));
+  expect((await ask({ op: 'parameters', chain, index: 0 })).map(({ name }) => name)).toEqual(['Level']);
+});
+
 test('a mono plug-in with a side chain hears the middle, and feeds both sides', async () => {
   const { load, play } = open({ catalog });
   await load(named('ZamComp'));
