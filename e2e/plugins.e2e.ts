@@ -86,6 +86,7 @@ async function steadyLevel(): Promise<number> {
 
 const hears = (db: number) => expect.poll(steadyLevel).toBe(db);
 const helpers = () => desktop.processes().filter(({ command }) => /vst3-host|windows-audio|parec|pactl/.test(command));
+const pluginHelpers = () => helpers().filter(({ command }) => command.includes('vst3-host'));
 const editor = ['search', '--onlyvisible', '--name', '^ZamEQ2$'];
 const editorShows = (shown: boolean) =>
   expect.poll(async () => (await desktop.screens.operate(...editor)) !== '').toBe(shown);
@@ -219,7 +220,7 @@ test('what is turned in the editor while the mixer stands is heard when it start
   await desk.reads('Master Gain -10.9');
   await desktop.photograph('plugin-editor');
   await desk.press('Close');
-  await expect.poll(() => helpers().filter(({ command }) => command.includes('vst3-host'))).toEqual([]);
+  await expect.poll(pluginHelpers).toEqual([]);
   await desk.press('Reconnect Input');
   await hears(TONE - 11);
   await desktop.pressKeys('ctrl+z');
@@ -227,12 +228,13 @@ test('what is turned in the editor while the mixer stands is heard when it start
 });
 
 test('when its process is killed the sound goes on dry, until the plug-in is tried again', async () => {
+  // The song's instrument too, which wakes with the mixer.
+  await expect.poll(pluginHelpers).toHaveLength(2);
   desktop.kill('plugins');
-  // That of the song's instrument too: whichever is told last stands there.
+  // Whichever is told last stands there.
   await desk.reads('VST3 worker stopped; audio bypassed');
   await hears(TONE);
   await desk.press('Tools');
-  // The instrument too, which wakes with the mixer.
   await desk.reads('2 plugins skipped after a previous failure');
   await desk.press('Retry skipped plugins');
 

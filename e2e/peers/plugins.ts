@@ -41,8 +41,7 @@ export class PluginFolder {
     await promisify(execFile)('g++', [
       ...['-shared', '-fPIC', '-w', `-I${folder}`, `-I${FRAMEWORK}`, ...flags],
       ...['-DDISTRHO_PLUGIN_TARGET_VST3', '-DDISTRHO_PLUGIN_NUM_OUTPUTS=2', '-DDISTRHO_PLUGIN_URI="urn:test"'],
-      ...[fileURLToPath(new URL('test-plugin.cpp', import.meta.url)), join(FRAMEWORK, 'DistrhoPluginMain.cpp')],
-      ...['-o', join(folder, `${name}.so`)],
+      ...[fileURLToPath(new URL('test-plugin.cpp', import.meta.url)), '-o', join(folder, `${name}.so`)],
     ]);
   }
 

@@ -1,5 +1,17 @@
 // Plug-ins whose sound can be told to the sample. None has an editor. plugins.ts builds each kind.
 #include "DistrhoPlugin.hpp"
+#include "src/travesty/edit_controller.h"
+#include <thread>
+
+// As in plug-ins made with JUCE: a thread of their own tells the host their news, and the host's thread waits for it there.
+static void tell(v3_component_handler** host, int32_t news) {
+  std::thread([=] { (v3_cpp_obj(host)->restart_component)(host, news); }).join();
+}
+#define restart_component(host, news) restart_component, tell(host, news)
+// They also show a parameter for each of MIDI's controllers.
+#define V3_PARAM_IS_HIDDEN 0 ? 0 : 0
+
+#include "DistrhoPluginMain.cpp"
 
 START_NAMESPACE_DISTRHO
 

@@ -1,6 +1,7 @@
 import type { MessagePort } from 'node:worker_threads';
 import type { Vst3LoadReply } from '../../app/shared/vst3-request.ts';
 import { Editor } from './editor/editor.ts';
+import { openNews } from './news-thread.ts';
 import { Plugin } from './plugin.ts';
 import { scanModule } from './plugin-module.ts';
 import { answer, type Move, type Outlet, type ToAudioThread, type ToMainThread } from './protocol.ts';
@@ -14,9 +15,9 @@ export function runMainThread(outlet: Outlet, port: MessagePort): void {
     if (request.op === 'scan') return scanModule(request.path);
     if (request.op === 'state') return chain.map(({ plugin }) => plugin.insert());
     if (request.op === 'load') {
+      const newsOf = openNews(toAudio);
       chain = request.plugins.map((insert, index) => {
-        const onEdit = (parameter: number, value: number) => toAudio({ op: 'move', index, parameter, value });
-        const plugin = new Plugin(insert, request.sampleRate, onEdit);
+        const plugin = new Plugin(insert, request.sampleRate, newsOf(index));
         return { plugin, editor: new Editor(plugin.controller, insert.name) };
       });
       const plans = chain.map(({ plugin }) => plugin.plan);
@@ -39,7 +40,7 @@ export function runMainThread(outlet: Outlet, port: MessagePort): void {
         return true;
       case 'editor-dock':
         if ('parent' in request) {
-          return { docked: true, ...editor.dock(Number(request.parent), request), edits: plugin.edits };
+          return { docked: true, ...editor.dock(Number(request.parent), request), edits: plugin.news.edits };
         }
         editor.hide();
         return true;

@@ -1,9 +1,10 @@
-// Scans one module, or runs one chain of plug-ins, for as long as its standard input is open. Both threads begin here.
+// Scans one module, or runs one chain of plug-ins, for as long as its standard input is open. All its threads begin here.
 import { constants } from 'node:os';
 import { isMainThread, MessageChannel, Worker, workerData } from 'node:worker_threads';
 import { runAudioThread } from './audio/audio-thread.ts';
 import { libc } from './libc.ts';
 import { runMainThread } from './main-thread.ts';
+import { runNewsThread } from './news-thread.ts';
 import type { AudioThreadData } from './protocol.ts';
 
 const SIGNAL_AT_PARENT_DEATH = 1;
@@ -22,6 +23,8 @@ if (isMainThread) {
     resourceLimits: { maxYoungGenerationSizeMb: 4 },
   });
   runMainThread(outlet, port1);
+} else if ('handlers' in workerData) {
+  runNewsThread(workerData);
 } else {
   try {
     runAudioThread(workerData);

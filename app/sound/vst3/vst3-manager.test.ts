@@ -94,11 +94,17 @@ test('the largest state that can be saved is loaded', async () => {
   await expect(load({ ...named('Test Level'), state: { controller } })).resolves.toEqual({ latency: 0 });
 });
 
-test('a plug-in that gives anything but numbers leaves the sound dry, not silent', async () => {
+test.each(['nan', '1e9'])('a plug-in that gives %s leaves the sound dry, not silent', async (level) => {
   const { load, play } = open({ catalog });
-  const lost = '__dpf_parameters_begin__\0Level\0nan\0__dpf_parameters_end__\0\xfe';
+  const lost = `__dpf_parameters_begin__\0Level\0${level}\0__dpf_parameters_end__\0\xfe`;
   await load({ ...named('Test Level'), state: { component: [...Buffer.from(lost, 'latin1')] } });
   expect(new Set(await play())).toEqual(new Set([0.5]));
+});
+
+test('an instrument lists its own parameters, not one for each of MIDI’s controllers', async () => {
+  const { ask, load } = open({ catalog });
+  await load(named('Test Organ'));
+  expect((await ask({ op: 'parameters', chain, index: 0 })).map(({ name }) => name)).toEqual(['Level']);
 });
 
 test('a mono plug-in with a side chain hears the middle, and feeds both sides', async () => {

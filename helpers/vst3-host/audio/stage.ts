@@ -10,6 +10,9 @@ import { BusBuffers, contextFlags, NoteOff, NoteOn, ProcessContext, ProcessData 
 import { Changes } from './parameter-changes.ts';
 import { BEND, controllerKey, type StagePlan } from './stage-plan.ts';
 
+/** 60 dB above full scale: no sound is so loud. */
+const ABSURD = 1000;
+
 type Buses = { readonly address: Address; readonly channels: readonly (readonly Float32Array[])[] };
 
 function newBuses(widths: readonly number[]): Buses {
@@ -81,8 +84,9 @@ export class Stage {
       const share = from + ((to - from) * frame) / frames;
       const dry = this.#delayed(pcm[place] ?? 0);
       const mixed = dry * (1 - share) + ((place & 1 ? right : left)?.[frame] ?? 0) * share;
-      // A filter that has lost itself gives nothing else any more. The strip must not fall silent for it.
-      pcm[place] = Number.isFinite(mixed) ? mixed : dry;
+      // A filter that has lost itself gives nothing else any more. The strip must not fall silent for it, nor the whole mix:
+      // its compressor takes seconds to forget such a level.
+      pcm[place] = Math.abs(mixed) < ABSURD ? mixed : dry;
     }
   }
 
