@@ -65,6 +65,7 @@ const willing = (): Mixer => ({
   startMixer: vi.fn(async () => true),
   ensureMixer: vi.fn(async () => true),
   stopMixer: vi.fn(async () => {}),
+  closeInputs: vi.fn(),
   reconcileMixerGraph: vi.fn(),
   watchStereoStream: vi.fn(),
   detectAudioDevices: vi.fn(),

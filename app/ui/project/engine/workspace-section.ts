@@ -7,7 +7,7 @@ import type { SongStudio } from '../../mixer/engine/song-studio.ts';
 import { type AudioChannel, keepingUnavailable, withoutSolos } from '../../mixer/model/channel.ts';
 import { isTakeActive, type RecalledSound } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
-import { guestStrips, muteDoubles, noteOpened } from '../../mixer/operations/recall.ts';
+import { guestStrips, hasInput, muteDoubles, noteOpened } from '../../mixer/operations/recall.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import {
@@ -123,9 +123,11 @@ function formatWaits({ state: { streaming } }: Shell): readonly string[] {
 const closesWith = ({ mixer, project, streaming }: State, sound: RecalledSound): boolean =>
   isWayBack(project) && mixer.openedByRecall.includes(sound) && !isOnAir(streaming);
 
-/** Whom the way back doesn't know is heard, or a take or a song is at work. */
-const isMixerNeeded = (state: State, { playsOrRecords }: Song): boolean =>
-  playsOrRecords || isTakeActive(state.mixer) || state.mixer.strangerIds.length > 0 || guestStrips(state).length > 0;
+/** Whom the way back doesn't know is heard, or a take is at work. A song needs no microphone. */
+const areInputsNeeded = (state: State): boolean =>
+  isTakeActive(state.mixer) ||
+  guestStrips(state).length > 0 ||
+  state.mixer.channels.some((one) => state.mixer.strangerIds.includes(one.id) && hasInput(one));
 
 async function restoreInput(
   shell: Shell,
@@ -147,8 +149,9 @@ async function restoreInput(
       return [];
     }
   } else if (!state.mixer.running) return [];
-  else if (closesWith(state, 'mixer') && !isMixerNeeded(state, song)) {
-    await mixer.stopMixer();
+  else if (closesWith(state, 'mixer') && !areInputsNeeded(state)) {
+    if (song.playsOrRecords) mixer.closeInputs();
+    else await mixer.stopMixer();
     mixer.inputs.release();
     return [];
   }
