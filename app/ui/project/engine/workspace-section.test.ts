@@ -77,7 +77,7 @@ const willing = (): Mixer => ({
 
 function open(change?: (state: State) => State, sound = willing()) {
   const { shell } = openTestShell(change);
-  const song = { tracks: {}, playsOrRecords: false };
+  const song = { tracks: {}, playsOrRecords: false, coversInput: () => false };
   return { shell, sound, song, section: workspaceSection(shell, sound, rows, song) };
 }
 

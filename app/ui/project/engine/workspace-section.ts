@@ -36,7 +36,7 @@ import { recallWorkspace, type WorkspaceRows } from '../operations/recall-worksp
 
 const INPUT_KEPT = 'Main audio device unavailable; previous input kept';
 
-type Song = Pick<SongStudio, 'tracks' | 'playsOrRecords'>;
+type Song = Pick<SongStudio, 'tracks' | 'playsOrRecords' | 'coversInput'>;
 
 /** The workspace's own section. It comes back before every other, and cuts off nothing that goes out. */
 export function workspaceSection(
@@ -84,7 +84,7 @@ export function workspaceSection(
         ...silentMaster(section.audio),
         ...missingKeys(shell),
         ...(await restoreInput(shell, mixer, song, section.audio, before.mixer.inputDeviceId)),
-        ...(await restoreChannels(shell, mixer, before.mixer.channels)),
+        ...(await restoreChannels(shell, mixer, song, before.mixer.channels)),
         ...(await restoreStereo(shell, mixer, section.audio, before.mixer.stereoDeviceId)),
         ...formatWaits(shell),
       ];
@@ -163,6 +163,7 @@ async function restoreInput(
 async function restoreChannels(
   shell: Shell,
   mixer: Mixer,
+  song: Song,
   previous: readonly AudioChannel[],
 ): Promise<readonly string[]> {
   const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
@@ -171,9 +172,12 @@ async function restoreChannels(
     !strangerIds.includes(channel.id) && !unavailable.some(({ id }) => id === channel.id);
   const warnings = unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
   shell.run(changeMixer, { channels: keepingUnavailable(channels, unavailable, previous) });
-  shell.run(muteDoubles, channels.filter(isRecalled), (names) =>
-    warnings.push(...names.map((name) => `${name} muted: another strip has that input`)),
-  );
+  const isPlayed = (id: string) => song.coversInput(id);
+  const parted = ({ id, name }: AudioChannel) =>
+    isPlayed(id)
+      ? `${name} plays on without its input: another strip has it`
+      : `${name} muted: another strip has that input`;
+  shell.run(muteDoubles, channels.filter(isRecalled), (doubles) => warnings.push(...doubles.map(parted)), isPlayed);
   mixer.reconcileMixerGraph();
   return warnings;
 }

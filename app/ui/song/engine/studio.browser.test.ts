@@ -4,6 +4,7 @@ import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { wait } from '../../../shared/waiting.ts';
 import { areas } from '../../areas.ts';
 import { workspaceMidi } from '../../control/engine/workspace-midi.ts';
+import { changeChannelInput } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
 import { mixer } from '../../mixer/index.ts';
@@ -332,6 +333,22 @@ test('“Undo recall” closes the microphone that the recall has opened, and a 
   expect([channelOf(shell.state.mixer, pastor)?.mute, booth.open, engine.state]).toEqual([false, [], 'playing']);
   await mixing.startMixer('desk');
   expect([booth.open, engine.state]).toEqual([['desk'], 'playing']);
+});
+
+test('a recorded choir is heard on with its song, though a snapshot opens its microphone on another strip', async () => {
+  const { shell, studio, engine, mixing, save, recall } = await openInBooth();
+  await mixing.startMixer('desk');
+  const before = await save();
+  await studio.files.importAudioFiles([new File([steadyWav(8)], 'Choir.wav')]);
+  const [choir = ''] = Object.keys(engine.song.tracks);
+  await changeChannelInput(shell, mixing, choir, { inputSource: 'primary' });
+  await studio.tracks.prepareStudioEngine();
+  await engine.play();
+  expect(await recall(before)).toContain('Choir plays on without its input: another strip has it');
+  expect(channelOf(shell.state.mixer, choir)).toMatchObject({ mute: false, inputSource: 'none' });
+  engine.stop();
+  await changeChannelInput(shell, mixing, choir, { inputSource: 'primary' });
+  expect(await recall(before)).toContain('Choir muted: another strip has that input');
 });
 
 /** In the menu of the selected channel, or of the space beside it. */
