@@ -277,7 +277,7 @@ test('a song that plays is heard on through snapshots from before it, and gives 
   const psalm = await save();
   const id = await begin('Dance');
   const unedited = await save();
-  engine.edit(patchSong({ metronome: true }));
+  engine.edit(patchSong({ metronome: true, name: 'Dance in D' }));
   await studio.tracks.prepareStudioEngine();
   await engine.play();
   const sounds = () => (engines.get(mixerEngine).meters.get().channels.get(id) ?? -100) > -50;
