@@ -60,6 +60,11 @@ export class MixerInputRouter {
     this.#returns.delete(guestId);
   }
 
+  /** All but the guests. */
+  removeDevices(): void {
+    for (const key of this.#inputs.keys()) if (guestOfSource(key) === undefined) this.remove(key);
+  }
+
   /** Opens the device unless it is open. It stays so until the mixer stops: a scene may want it again at once. */
   async open(deviceId: string): Promise<MixerInput> {
     refuseUnless(!this.#closed, 'Mixer stopped');

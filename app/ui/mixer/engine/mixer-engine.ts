@@ -25,6 +25,7 @@ import { RunningMixer, restingMeters } from './running-mixer.ts';
 import { StereoCapture } from './stereo-capture.ts';
 import type { OpenNativeInput } from './windows-input.ts';
 
+const WITHOUT_INPUT = plain('Audio engine running without a main input');
 const WAITING = warning('Audio input unavailable; waiting to reconnect');
 const RECONNECTED = plain('Audio input reconnected; mixer, effects, recording and streaming retained');
 
@@ -142,6 +143,14 @@ export class MixerEngine implements Mixer {
     this.#shell.run(noteOpened, 'mixer', false);
     this.revision.set(this.revision.get() + 1);
     await closing;
+  }
+
+  closeInputs(): void {
+    this.#starts.take();
+    this.inputs.stop();
+    this.#graph?.router.removeDevices();
+    this.#tell({ native: false, status: WITHOUT_INPUT });
+    this.#shell.run(noteOpened, 'mixer', false);
   }
 
   /** For what needs the graph to come to a good end, such as a take. Ends with the returned function. */
@@ -292,7 +301,7 @@ export class MixerEngine implements Mixer {
     context.resume().catch(() => {});
     this.#installGuests();
     this.#repatch();
-    this.#tell({ running: true, status: plain('Audio engine running without a main input') });
+    this.#tell({ running: true, status: WITHOUT_INPUT });
     return graph;
   }
 

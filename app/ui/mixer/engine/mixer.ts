@@ -39,6 +39,8 @@ export interface Mixer extends Engine {
    */
   ensureMixer(): Promise<boolean>;
   stopMixer(): Promise<void>;
+  /** Stops as well, but a song plays on. */
+  closeInputs(): void;
   /** Makes strips, inputs and routes what the state says. */
   reconcileMixerGraph(): void;
   /** Both ask for the microphone, and give nothing when they fail. */

@@ -53,7 +53,7 @@ export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly
   apply(
     muteDoubles,
     channels.filter((channel) => !unavailable.includes(channel)),
-    (names) => news.push(`${names.join(', ')} muted: another strip has that input`),
+    (doubles) => news.push(`${doubles.map((one) => one.name).join(', ')} muted: another strip has that input`),
   );
   apply(changeMixer, {
     master: recalledMaster(before, master),

@@ -69,6 +69,8 @@ export class TestMixer implements Mixer {
     this.#shell.run(changeMixer, { running: false });
   }
 
+  closeInputs(): void {}
+
   async startStereoCapture(stereoDeviceId: string): Promise<boolean> {
     await this.#delay;
     if (stereoDeviceId === UNPLUGGED) return false;

@@ -6,6 +6,7 @@ import { tryAgain, until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { songStudio } from '../../mixer/engine/song-studio.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { clearSolos } from '../../mixer/operations/channels.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
@@ -255,6 +256,8 @@ export class ProjectFileMenu {
     });
     // It belonged to the last service, and would silence this one unseen.
     this.world.shell.run(clearSolos);
+    // Its strips are the operator's own work from now on.
+    this.world.shell.run(changeMixer, { openedByRecall: [] });
     this.world.forgetEdits();
     this.world.tellTroubles([]);
     // The snapshot bar lists anew, and drops its way back into the last project.

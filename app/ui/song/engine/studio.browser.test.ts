@@ -4,18 +4,21 @@ import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { wait } from '../../../shared/waiting.ts';
 import { areas } from '../../areas.ts';
 import { workspaceMidi } from '../../control/engine/workspace-midi.ts';
+import { changeChannelInput } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
 import { mixer } from '../../mixer/index.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { updateAudioChannel } from '../../mixer/operations/channels.ts';
+import { Booth } from '../../mixer/testing/booth.ts';
 import type { WorkspaceSection } from '../../project/model/workspace-section.ts';
 import { recorderPanel } from '../../recorder/engine/recorder-panel.ts';
 import type { Area } from '../../shell/area.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
+import type { Successor } from '../../shell/operations/successor.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import type { Services } from '../../shell/services.ts';
 import { openTestProduction } from '../../testing/production.ts';
@@ -274,7 +277,7 @@ test('a song that plays is heard on through snapshots from before it, and gives 
   const psalm = await save();
   const id = await begin('Dance');
   const unedited = await save();
-  engine.edit(patchSong({ metronome: true }));
+  engine.edit(patchSong({ metronome: true, name: 'Dance in D' }));
   await studio.tracks.prepareStudioEngine();
   await engine.play();
   const sounds = () => (engines.get(mixerEngine).meters.get().channels.get(id) ?? -100) > -50;
@@ -292,6 +295,60 @@ test('a song that plays is heard on through snapshots from before it, and gives 
   }
   await registry.recall(psalm, owner);
   expect([engine.state, engine.song.name, added()]).toEqual(['stopped', 'Psalm', ['Psalm']]);
+});
+
+/** The house’s microphones sing. */
+async function openInBooth() {
+  const booth = new Booth();
+  const devices = vi.spyOn(navigator, 'mediaDevices', 'get').mockReturnValue(booth as unknown as MediaDevices);
+  onTestFinished(() => {
+    devices.mockRestore();
+    return booth.context.close();
+  });
+  const opened = await open({}, areas);
+  const [mixing, registry] = [opened.engines.get(mixerEngine), opened.engines.get(snapshotRegistry)];
+  const save = () => registry.captureAsync('ruth@church.test', 'Thursday');
+  const recall = (setup: unknown, successor?: Successor) =>
+    registry.recall(setup, 'ruth@church.test', undefined, successor);
+  return { ...opened, booth, mixing, save, recall };
+}
+
+test('“Undo recall” closes the microphone that the recall has opened, and a song that was begun since plays on', async () => {
+  const { shell, booth, studio, engine, mixing, save, recall } = await openInBooth();
+  const pastor = 'audio-channel-1';
+  const before = await save();
+  await mixing.startMixer('desk');
+  shell.run(updateAudioChannel, pastor, { mute: true });
+  const song = await save();
+  await mixing.stopMixer();
+  await recall(before);
+
+  await recall(song);
+  expect(booth.open).toEqual(['desk']);
+  await studio.tracks.addTrack('instrument', 'Dance');
+  engine.edit(patchSong({ metronome: true }));
+  await studio.tracks.prepareStudioEngine();
+  await engine.play();
+  await recall(before, 'before');
+  expect([channelOf(shell.state.mixer, pastor)?.mute, booth.open, engine.state]).toEqual([false, [], 'playing']);
+  await mixing.startMixer('desk');
+  expect([booth.open, engine.state]).toEqual([['desk'], 'playing']);
+});
+
+test('a recorded choir is heard on with its song, though a snapshot opens its microphone on another strip', async () => {
+  const { shell, studio, engine, mixing, save, recall } = await openInBooth();
+  await mixing.startMixer('desk');
+  const before = await save();
+  await studio.files.importAudioFiles([new File([steadyWav(8)], 'Choir.wav')]);
+  const [choir = ''] = Object.keys(engine.song.tracks);
+  await changeChannelInput(shell, mixing, choir, { inputSource: 'primary' });
+  await studio.tracks.prepareStudioEngine();
+  await engine.play();
+  expect(await recall(before)).toContain('Choir plays on without its input: another strip has it');
+  expect(channelOf(shell.state.mixer, choir)).toMatchObject({ mute: false, inputSource: 'none' });
+  engine.stop();
+  await changeChannelInput(shell, mixing, choir, { inputSource: 'primary' });
+  expect(await recall(before)).toContain('Choir muted: another strip has that input');
 });
 
 /** In the menu of the selected channel, or of the space beside it. */
