@@ -5,7 +5,8 @@ import { nameSuccessor, type Successor } from '../../shell/operations/successor.
 import { openTestShell } from '../../testing/shell.ts';
 import { idsOf } from '../model/displays.ts';
 import { displayWithId } from '../model/program-display.ts';
-import { refreshDisplays } from '../operations/windows.ts';
+import { updateOutputChannel } from '../operations/channels.ts';
+import { assignProgramDisplay, refreshDisplays } from '../operations/windows.ts';
 import { OutputWindows } from './output-windows.ts';
 
 const display = (left: number) => ({ label: '', left, top: 0, width: 1000, height: 600, isPrimary: left === 0 });
@@ -63,4 +64,20 @@ test.each<[string, Successor, OutputWindowLayout, boolean]>([
   shell.run(nameSuccessor, successor);
   await windows.arrange([saved]);
   expect(asked).toEqual([leaves ? [saved] : []]);
+});
+
+test.each([
+  ['program', 1],
+  ['channel:output-aux', 0],
+  ['channel:output-aux', 1],
+])('%s, which stays on its projector, isn’t bound for display %i that the recall has chosen', async (key, recalled) => {
+  const { shell, windows, displays } = open([0, 1000, 2000], { ...program(2000, 'hall'), key });
+  const ids = idsOf(displays);
+  shell.run(assignProgramDisplay, recalled);
+  shell.run(updateOutputChannel, 'output-aux', { displayId: ids[recalled] });
+  await windows.arrange([{ ...program(recalled * 1000, 'stage'), key, fullscreen: false }]);
+  // The next display that comes or goes would take it there.
+  const { programDisplayId, channels } = shell.state.outputs;
+  const chosen = key === 'program' ? programDisplayId : channels.find(({ id }) => key.endsWith(id))?.displayId;
+  expect(chosen).toBe(ids[2]);
 });

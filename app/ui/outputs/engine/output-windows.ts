@@ -191,8 +191,9 @@ export class OutputWindows {
       fullscreen && displayAt(outputs.displays, bounds)?.isPrimary === false;
     // “Undo recall” also takes back what the recall has sent to a projector.
     const open = isWayBack(project) ? [] : await this.capture().catch(() => []);
-    const projected = open.filter(isProjected).map(({ key }) => key);
-    const windows = layouts.filter((layout) => isProjected(layout) || !projected.includes(layout.key));
+    const projected = open.filter(isProjected);
+    const windows = layouts.filter((layout) => isProjected(layout) || !projected.some(({ key }) => key === layout.key));
+    for (const one of projected) if (!windows.some(({ key }) => key === one.key)) this.keepChoice(one);
     const result = await (bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows));
     const standing = await this.capture().catch(() => []);
     // Displays may have moved since it was saved. One that is gone is waited for where it was.
@@ -200,6 +201,18 @@ export class OutputWindows {
       standing.find(({ key, displayId }) => key === saved.key && displayId === saved.displayId) ?? saved;
     this.placement.noteMoved(windows.filter(({ key }) => !result.missing.includes(key)).map(placeOf));
     return result;
+  }
+
+  /** A recalled choice of another display would take the output there as soon as the displays are told anew. */
+  private keepChoice({ key, bounds }: OutputWindowLayout): void {
+    const { displays, channels, programDisplayId } = this.shell.state.outputs;
+    const channel = channels.find(({ id }) => key === `channel:${id}`);
+    const chosen = displayWithId(displays, key === 'program' ? programDisplayId : channel?.displayId);
+    const here = displayAt(displays, bounds);
+    if (!here || !chosen || chosen.index === displays.indexOf(here)) return;
+    const index = displays.indexOf(here);
+    if (channel) this.shell.run(updateOutputChannel, channel.id, { displayId: idsOf(displays)[index] });
+    else this.shell.run(assignProgramDisplay, index);
   }
 
   /** What the operator reads when an output can't be opened again. */
