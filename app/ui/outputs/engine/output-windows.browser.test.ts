@@ -44,6 +44,7 @@ function open(lefts: readonly number[], standing: OutputWindowLayout) {
 test.each([
   ['belongs to its display, which stands elsewhere by now', [0, 1000, 2000], program(1000, 'projector'), 1],
   ['belongs to no other one while its own is gone', [0, 1000], program(0, 'desk'), undefined],
+  ['belongs to the projector that it fills, not to one where its own stood', [0, 1000, 2000], program(1000, 'hall'), 1],
 ])('Program that was recalled %s', async (_, lefts, standing, home) => {
   const { windows, displays } = open(lefts, standing);
   await windows.arrange([program(2000, 'projector')]);

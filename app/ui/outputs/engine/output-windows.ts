@@ -191,20 +191,20 @@ export class OutputWindows {
       fullscreen && displayAt(outputs.displays, bounds)?.isPrimary === false;
     // “Undo recall” also takes back what the recall has sent to a projector.
     const open = isWayBack(project) ? [] : await this.capture().catch(() => []);
-    const projected = open.filter(isProjected);
-    const windows = layouts.filter((layout) => isProjected(layout) || !projected.some(({ key }) => key === layout.key));
-    for (const one of projected) if (!windows.some(({ key }) => key === one.key)) this.keepChoice(one);
+    const projected = open.filter(isProjected).map(({ key }) => key);
+    const windows = layouts.filter((layout) => isProjected(layout) || !projected.includes(layout.key));
     const result = await (bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows));
     const standing = await this.capture().catch(() => []);
-    // Displays may have moved since it was saved. One that is gone is waited for where it was.
+    // Displays may have moved since it was saved. One that is gone is waited for where it was, unless another one is filled.
     const placeOf = (saved: OutputWindowLayout) =>
-      standing.find(({ key, displayId }) => key === saved.key && displayId === saved.displayId) ?? saved;
+      standing.find((one) => one.key === saved.key && (one.displayId === saved.displayId || isProjected(one))) ?? saved;
     this.placement.noteMoved(windows.filter(({ key }) => !result.missing.includes(key)).map(placeOf));
+    for (const one of standing.filter(isProjected)) this.keepThere(one);
     return result;
   }
 
-  /** A recalled choice of another display would take the output there as soon as the displays are told anew. */
-  private keepChoice({ key, bounds }: OutputWindowLayout): void {
+  /** A recalled choice of another display would take it away as soon as the displays are told anew. */
+  private keepThere({ key, bounds }: OutputWindowLayout): void {
     const { displays, channels, programDisplayId } = this.shell.state.outputs;
     const channel = channels.find(({ id }) => key === `channel:${id}`);
     const chosen = displayWithId(displays, key === 'program' ? programDisplayId : channel?.displayId);
