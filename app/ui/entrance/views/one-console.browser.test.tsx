@@ -24,15 +24,20 @@ test('a window whose work is in another one shows no workspace, and refuses an u
 });
 
 test('the workspace hears whether outputs keep a picture', async () => {
-  const open = () =>
+  const open = (bridge?: DesktopBridge) =>
     openView(
-      <ServicesContext value={{ storage: createMemoryStore(), fetch, bridge: undefined }}>
+      <ServicesContext value={{ storage: createMemoryStore(), fetch, bridge }}>
         <OneConsole>{(isShown) => (isShown ? 'Somebody looks on' : 'Nobody looks on')}</OneConsole>
       </ServicesContext>,
     );
   const alone = open();
   await expect.element(page.getByText('Nobody looks on')).toBeVisible();
   alone.close();
+  // Its page has crashed, and is about to be loaded again.
+  const outputs = async () => [{ key: 'program' }];
+  const crashed = open({ takeService: async () => {}, answer: () => () => {}, outputs } as unknown as DesktopBridge);
+  await expect.element(page.getByText('Somebody looks on')).toBeVisible();
+  crashed.close();
   await navigator.locks.request(programWindowLink(`${location.origin}/`, 0), async () => {
     onTestFinished(open().close);
     await expect.element(page.getByText('Somebody looks on')).toBeVisible();

@@ -1,4 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { within } from '../../../shared/waiting.ts';
 import { Button, Column, Dialog, Notice, Spinner } from '../../kit/index.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import { ConsoleLock } from '../../shell/engine/console-lock.ts';
@@ -12,15 +14,21 @@ type Control = 'asking' | 'here' | 'elsewhere' | 'refused';
 /** Long enough to get a lock that nobody holds. */
 const GLANCE_MS = 100;
 
+/** The console opens in any case. */
+const PATIENCE_MS = 1000;
+
 /** With all that the other window saved. */
 const startAnew = () => window.location.reload();
 
 /** Without locks nobody can tell. Better the next person's Program is lost than the picture of a whole hall. */
-async function hasOutputs(): Promise<boolean> {
+async function hasOutputs(bridge: DesktopBridge | undefined): Promise<boolean> {
   const outputs = new OutputPages();
   const open = await outputs.open();
   outputs.close();
-  return open.size > 0 || !navigator.locks;
+  if (open.size > 0 || !navigator.locks) return true;
+  // A page that is being loaded again can't tell of itself: its window does.
+  const windows = bridge && (await within(PATIENCE_MS, bridge.outputs({ op: 'capture' })).catch(() => undefined));
+  return (windows ?? []).length > 0;
 }
 
 type OneConsoleProps = {
@@ -41,8 +49,10 @@ export function OneConsole({ children }: OneConsoleProps) {
     setLock(opened);
     void opened.takeAtStart().then(async (taken) => {
       // First of all: the host ends what the page before had open there.
-      if (taken) await bridge?.takeService().catch(console.error);
-      setShown(await hasOutputs());
+      if (taken) {
+        await bridge?.takeService().catch(console.error);
+        setShown(await hasOutputs(bridge));
+      }
       setControl(taken ? 'here' : 'elsewhere');
     });
     return () => opened.close();

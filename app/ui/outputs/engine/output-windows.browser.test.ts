@@ -5,7 +5,8 @@ import { nameSuccessor, type Successor } from '../../shell/operations/successor.
 import { openTestShell } from '../../testing/shell.ts';
 import { idsOf } from '../model/displays.ts';
 import { displayWithId } from '../model/program-display.ts';
-import { refreshDisplays } from '../operations/windows.ts';
+import { updateOutputChannel } from '../operations/channels.ts';
+import { assignProgramDisplay, refreshDisplays } from '../operations/windows.ts';
 import { OutputWindows } from './output-windows.ts';
 
 const display = (left: number) => ({ label: '', left, top: 0, width: 1000, height: 600, isPrimary: left === 0 });
@@ -43,6 +44,7 @@ function open(lefts: readonly number[], standing: OutputWindowLayout) {
 test.each([
   ['belongs to its display, which stands elsewhere by now', [0, 1000, 2000], program(1000, 'projector'), 1],
   ['belongs to no other one while its own is gone', [0, 1000], program(0, 'desk'), undefined],
+  ['belongs to the projector that it fills, not to one where its own stood', [0, 1000, 2000], program(1000, 'hall'), 1],
 ])('Program that was recalled %s', async (_, lefts, standing, home) => {
   const { windows, displays } = open(lefts, standing);
   await windows.arrange([program(2000, 'projector')]);
@@ -63,4 +65,20 @@ test.each<[string, Successor, OutputWindowLayout, boolean]>([
   shell.run(nameSuccessor, successor);
   await windows.arrange([saved]);
   expect(asked).toEqual([leaves ? [saved] : []]);
+});
+
+test.each([
+  ['program', 1],
+  ['channel:output-aux', 0],
+  ['channel:output-aux', 1],
+])('%s, which stays on its projector, isn’t bound for display %i that the recall has chosen', async (key, recalled) => {
+  const { shell, windows, displays } = open([0, 1000, 2000], { ...program(2000, 'hall'), key });
+  const ids = idsOf(displays);
+  shell.run(assignProgramDisplay, recalled);
+  shell.run(updateOutputChannel, 'output-aux', { displayId: ids[recalled] });
+  await windows.arrange([{ ...program(recalled * 1000, 'stage'), key, fullscreen: false }]);
+  // The next display that comes or goes would take it there.
+  const { programDisplayId, channels } = shell.state.outputs;
+  const chosen = key === 'program' ? programDisplayId : channels.find(({ id }) => key.endsWith(id))?.displayId;
+  expect(chosen).toBe(ids[2]);
 });

@@ -195,11 +195,24 @@ export class OutputWindows {
     const windows = layouts.filter((layout) => isProjected(layout) || !projected.includes(layout.key));
     const result = await (bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows));
     const standing = await this.capture().catch(() => []);
-    // Displays may have moved since it was saved. One that is gone is waited for where it was.
+    // Displays may have moved since it was saved. One that is gone is waited for where it was, unless another one is filled.
     const placeOf = (saved: OutputWindowLayout) =>
-      standing.find(({ key, displayId }) => key === saved.key && displayId === saved.displayId) ?? saved;
+      standing.find((one) => one.key === saved.key && (one.displayId === saved.displayId || isProjected(one))) ?? saved;
     this.placement.noteMoved(windows.filter(({ key }) => !result.missing.includes(key)).map(placeOf));
+    for (const one of standing.filter(isProjected)) this.keepThere(one);
     return result;
+  }
+
+  /** A recalled choice of another display would take it away as soon as the displays are told anew. */
+  private keepThere({ key, bounds }: OutputWindowLayout): void {
+    const { displays, channels, programDisplayId } = this.shell.state.outputs;
+    const channel = channels.find(({ id }) => key === `channel:${id}`);
+    const chosen = displayWithId(displays, key === 'program' ? programDisplayId : channel?.displayId);
+    const here = displayAt(displays, bounds);
+    if (!here || !chosen || chosen.index === displays.indexOf(here)) return;
+    const index = displays.indexOf(here);
+    if (channel) this.shell.run(updateOutputChannel, channel.id, { displayId: idsOf(displays)[index] });
+    else this.shell.run(assignProgramDisplay, index);
   }
 
   /** What the operator reads when an output can't be opened again. */
