@@ -4,7 +4,7 @@ import { removeFixtureFromShow } from '../../../shared/lighting/removal.ts';
 import { scene } from '../../../shared/lighting/testing/shows.ts';
 import { changeCueList, cueOfScene } from '../model/playback/cue-edits.ts';
 import { updateSceneFromLook } from '../model/scenes.ts';
-import { changeFixture, deleteScene } from '../model/show-edits.ts';
+import { changeFixture, changeScene, deleteScene, withScenes } from '../model/show-edits.ts';
 import { everyEdit, slotsOfEdit } from '../testing/every-edit.ts';
 import { snapshotsOfLights } from '../testing/snapshots.ts';
 import { type Frame, openStage } from '../testing/stage.ts';
@@ -214,6 +214,21 @@ test('an Undo brings the only light of a dimmed group back as dim as it was', ()
   const organ = (frame: Frame | undefined) => new Map(frame).get(5);
   expect(new Set(pass(1000).slice(1).map(organ))).toEqual(new Set([organ(before)]));
   expect(desk.workspace.groupLevels.Organ).toBe(0.5);
+});
+
+test('an edit after a start of the engine dims no light by a cue that has never played', () => {
+  const { desk, pass } = play(secondCue);
+  const pulpit = () => new Map(pass(1000).at(-1)).get(1);
+  const lit = pulpit();
+  desk.stopEngine();
+  const dim = scene('dim', { Pulpit: { intensity: 0.1 } });
+  const { cues = [] } = desk.show.cueLists.find(({ id }) => id === 'service') ?? {};
+  const edited = cues.toSpliced(1, 0, cueOfScene(dim, 'dim', '1.5'));
+  desk.saveLightingLibrary(changeCueList(withScenes(desk.show, [dim]), 'service', { cues: edited }));
+  desk.startEngine();
+  pass(1000);
+  desk.saveLightingLibrary(changeScene(desk.show, 'red', { look: { Choir: { intensity: 0.2 } } }));
+  expect([lit, pulpit()]).toEqual([128, 128]);
 });
 
 test('a timeline loses no time, however often it is edited', () => {
