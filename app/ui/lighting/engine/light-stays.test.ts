@@ -324,6 +324,10 @@ describe('a snapshot from the week', () => {
     ['where no engine ran', ({ desk }) => desk.stopEngine()],
     ['with output off', ({ desk }) => desk.chooseOutput(false)],
     ['where nothing played', ({ pass }) => pass(1000)],
+    [
+      'where a fader had been pulled back to zero',
+      ({ desk }) => desk.setWorkspace({ programmer: { Pulpit: { intensity: 0 }, Choir: {} } }),
+    ],
   ])('that was saved %s leaves the lights as they are', async (_, prepare) => {
     const { frames } = await recallInService(prepare);
     const { frames: undisturbed } = await recallInService(prepare, false);

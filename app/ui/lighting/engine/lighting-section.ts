@@ -124,9 +124,10 @@ function withHandsOf(
   return fittedWorkspace({ ...workspace, programmer, groupLevels, master, blackout }, show);
 }
 
-/** Whether anything played, or was set by hand. */
+/** Whether anything played, or was lit by hand: a fader that was pulled back to zero lights nothing. */
 const isLit = ({ workspace: { programmer }, playback }: LightingSnapshotData): boolean =>
-  [programmer, playback?.target ?? {}, playback?.effectPhases ?? []].some((part) => Object.keys(part).length > 0);
+  [playback?.target ?? {}, playback?.effectPhases ?? []].some((part) => Object.keys(part).length > 0) ||
+  Object.values(programmer).some((levels) => Object.values(levels).some((level) => level > 0));
 
 /** A setup that was saved on a dark stage, with what plays now. Whoever wants a dark moment saves it with a blackout. */
 function withStageOf(desk: LightingConsole, { show, workspace }: LightingSnapshotData): LightingSnapshotData {
