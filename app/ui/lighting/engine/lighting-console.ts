@@ -248,6 +248,11 @@ export class LightingConsole implements Engine {
     this.#change({ engineEnabled: false });
   }
 
+  /** “Add Lights” begins anew with the draft that is stored. */
+  readSetupDraft(): void {
+    this.#change({ setupDraftRevision: this.state.get().setupDraftRevision + 1 });
+  }
+
   /** What the engine says of the controls, which it needn't be told. */
   followHand(hand: Hand): void {
     this.#change({ workspace: { ...this.workspace, ...hand } });
@@ -311,7 +316,6 @@ export class LightingConsole implements Engine {
     const desk = this.state.get();
     this.engine.lastPlayed = data.playback && { playback: data.playback };
     this.#storeOutput(outputWanted);
-    const setupDraftRevision = desk.setupDraftRevision + 1;
     // The companion's next status would start it again, after a moment in the dark.
     const playsOn = outputWanted && this.engine.kind.get() === 'companion';
     this.#change({
@@ -320,7 +324,6 @@ export class LightingConsole implements Engine {
       workspace: data.workspace,
       engineEnabled: engineEnabled || playsOn,
       outputWanted,
-      setupDraftRevision,
     });
     if (desk.engineEnabled) this.engine.send({ type: 'global-snapshot', data, agoMs });
     const failure = await this.autosave.now();

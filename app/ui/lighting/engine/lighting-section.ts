@@ -65,7 +65,10 @@ export function registerLightingSection(shell: Shell, { storage }: Services, eng
   }: LightingSnapshotSection): Promise<void> {
     const saved = validateLightingSnapshot(data);
     const isOfService = isMoment(shell.state);
-    if (setupDraft && !isOfService) void engines.get(storeWriter).write(draftKey, JSON.stringify(setupDraft));
+    if (!isOfService) {
+      if (setupDraft) void engines.get(storeWriter).write(draftKey, JSON.stringify(setupDraft));
+      desk.readSetupDraft();
+    }
     const { successor } = shell.state.project;
     const undone = successor === 'before' ? lastShow : undefined;
     lastShow = saved.show;
