@@ -35,6 +35,7 @@ import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';
 import { EngineHost } from './engine-host.ts';
+import { agoMsOf, type LastPlayed } from './opening-commands.ts';
 import type { Hand } from './reported-hand.ts';
 import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './saved-workspace.ts';
 
@@ -309,12 +310,17 @@ export class LightingConsole implements Engine {
     );
 
   /**
-   * Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. `agoMs`: it has played
-   * on since.
+   * Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. `heard`: that is what
+   * plays, and goes on.
    */
-  async recall(data: LightingSnapshotData, engineEnabled: boolean, outputWanted: boolean, agoMs = 0): Promise<void> {
+  async recall(
+    data: LightingSnapshotData,
+    engineEnabled: boolean,
+    outputWanted: boolean,
+    heard?: LastPlayed['heard'],
+  ): Promise<void> {
     const desk = this.state.get();
-    this.engine.lastPlayed = data.playback && { playback: data.playback };
+    this.engine.lastPlayed = data.playback && { playback: data.playback, heard };
     this.#storeOutput(outputWanted);
     // The companion's next status would start it again, after a moment in the dark.
     const playsOn = outputWanted && this.engine.kind.get() === 'companion';
@@ -325,7 +331,12 @@ export class LightingConsole implements Engine {
       engineEnabled: engineEnabled || playsOn,
       outputWanted,
     });
-    if (desk.engineEnabled) this.engine.send({ type: 'global-snapshot', data, agoMs });
+    if (desk.engineEnabled) {
+      const agoMs = agoMsOf(this.engine.lastPlayed);
+      // A GO of the last moment is in no report yet: the engine goes on with what it has.
+      const wasHeard = heard && this.engine.isAheadOfReport ? true : undefined;
+      this.engine.send({ type: 'global-snapshot', data, agoMs, wasHeard });
+    }
     const failure = await this.autosave.now();
     if (failure) throw new Refusal(failure);
     this.report('Global snapshot recalled / lighting look and cue position restored');
