@@ -182,9 +182,16 @@ export class Playback {
     const list = this.show.cueLists.find(({ id }) => id === listId);
     const scene = this.show.scenes.find(({ id }) => id === sceneId);
     const scenes = list ? this.cuesAsPlayed(list, cueIndex) : scene ? [this.sceneAsPlayed(sceneId)] : [];
-    // An edit may have put cues before the one on stage. Those haven't played.
-    const hasPlayed = ({ look }: PlayedScene) => Object.keys(lookWithout(look, state.target)).length === 0;
-    const played = scenes.filter((one, at) => at === scenes.length - 1 || hasPlayed(one));
+    // An edit may have put cues before the one on stage. Those haven't played: what would show of them isn't there.
+    let over: LightingLook = {};
+    const hasPlayed = ({ look }: PlayedScene, at: number) => {
+      const shown = Object.entries(lookWithout(look, over));
+      const isThere = shown.every(([id, levels]) => sameContent({ ...state.target[id], ...levels }, state.target[id]));
+      if (at > 0 && !isThere) return false;
+      if (shown.length > 0) over = mergeLooks(over, look);
+      return true;
+    };
+    const played = scenes.toReversed().filter(hasPlayed).toReversed();
     const timing = { delayMs, fadeMs, fadeCurve };
     // Of scenes and lists that are gone, the light alone is left. No later edit may take it along.
     const rest = lookWithout(state.target, mergeLooks(...played.map(({ look }) => look)));

@@ -4,7 +4,7 @@ import { removeFixtureFromShow } from '../../../shared/lighting/removal.ts';
 import { scene } from '../../../shared/lighting/testing/shows.ts';
 import { changeCueList, cueOfScene } from '../model/playback/cue-edits.ts';
 import { updateSceneFromLook } from '../model/scenes.ts';
-import { changeFixture, deleteScene } from '../model/show-edits.ts';
+import { changeFixture, changeScene, deleteScene, withScenes } from '../model/show-edits.ts';
 import { everyEdit, slotsOfEdit } from '../testing/every-edit.ts';
 import { snapshotsOfLights } from '../testing/snapshots.ts';
 import { type Frame, openStage } from '../testing/stage.ts';
@@ -216,6 +216,21 @@ test('an Undo brings the only light of a dimmed group back as dim as it was', ()
   expect(desk.workspace.groupLevels.Organ).toBe(0.5);
 });
 
+test('an edit after a start of the engine dims no light by a cue that has never played', () => {
+  const { desk, pass } = play(secondCue);
+  const pulpit = () => new Map(pass(1000).at(-1)).get(1);
+  const lit = pulpit();
+  desk.stopEngine();
+  const dim = scene('dim', { Pulpit: { intensity: 0.1 } });
+  const { cues = [] } = desk.show.cueLists.find(({ id }) => id === 'service') ?? {};
+  const edited = cues.toSpliced(1, 0, cueOfScene(dim, 'dim', '1.5'));
+  desk.saveLightingLibrary(changeCueList(withScenes(desk.show, [dim]), 'service', { cues: edited }));
+  desk.startEngine();
+  pass(1000);
+  desk.saveLightingLibrary(changeScene(desk.show, 'red', { look: { Choir: { intensity: 0.2 } } }));
+  expect([lit, pulpit()]).toEqual([128, 128]);
+});
+
 test('a timeline loses no time, however often it is edited', () => {
   const stage = play(({ desk }) => desk.seekTimeline('song', 0, false));
   const { desk, pass } = stage;
@@ -309,11 +324,39 @@ describe('a snapshot from the week', () => {
     ['where no engine ran', ({ desk }) => desk.stopEngine()],
     ['with output off', ({ desk }) => desk.chooseOutput(false)],
     ['where nothing played', ({ pass }) => pass(1000)],
+    [
+      'where a fader had been pulled back to zero',
+      ({ desk }) => desk.setWorkspace({ programmer: { Pulpit: { intensity: 0 }, Choir: {} } }),
+    ],
   ])('that was saved %s leaves the lights as they are', async (_, prepare) => {
     const { frames } = await recallInService(prepare);
     const { frames: undisturbed } = await recallInService(prepare, false);
     // The engine hears of it a tick later.
     expect(frames.slice(1)).toEqual(undisturbed.slice(0, -1));
+  });
+
+  test('that was saved on a dark stage leaves a GO of the last moment, and a song in time while the engine is lost', async () => {
+    const { desk, engines, pass } = openStage();
+    const registry = snapshotsOfLights(engines);
+    desk.chooseOutput(true);
+    desk.startEngine();
+    pass(1000);
+    const thursday = registry.capture(OWNER, 'Thursday');
+    for (const scene of ['Service / 1: sermon', 'Service / 2: red']) {
+      desk.sendPlayback(go);
+      await registry.recall(thursday, OWNER);
+      pass(1000);
+      expect(desk.engine.snapshot.get()?.activeScene).toBe(scene);
+    }
+    desk.seekTimeline('song', 0, false);
+    pass(1000);
+    desk.stopEngine();
+    pass(5000);
+    await registry.recall(thursday, OWNER);
+    pass(5000);
+    desk.startEngine();
+    pass(1000);
+    expect(desk.engine.snapshot.get()?.timelineClock?.elapsedMs).toBeGreaterThan(11_500);
   });
 
   test('brings its look and its masters, though output was off when it was saved', async () => {

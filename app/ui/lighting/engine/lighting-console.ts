@@ -35,6 +35,7 @@ import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';
 import { EngineHost } from './engine-host.ts';
+import { agoMsOf, type LastPlayed } from './opening-commands.ts';
 import type { Hand } from './reported-hand.ts';
 import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './saved-workspace.ts';
 
@@ -248,6 +249,11 @@ export class LightingConsole implements Engine {
     this.#change({ engineEnabled: false });
   }
 
+  /** “Add Lights” begins anew with the draft that is stored. */
+  readSetupDraft(): void {
+    this.#change({ setupDraftRevision: this.state.get().setupDraftRevision + 1 });
+  }
+
   /** What the engine says of the controls, which it needn't be told. */
   followHand(hand: Hand): void {
     this.#change({ workspace: { ...this.workspace, ...hand } });
@@ -304,14 +310,18 @@ export class LightingConsole implements Engine {
     );
 
   /**
-   * Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. `agoMs`: it has played
-   * on since.
+   * Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. `heard`: that is what
+   * plays, and goes on.
    */
-  async recall(data: LightingSnapshotData, engineEnabled: boolean, outputWanted: boolean, agoMs = 0): Promise<void> {
+  async recall(
+    data: LightingSnapshotData,
+    engineEnabled: boolean,
+    outputWanted: boolean,
+    heard?: LastPlayed['heard'],
+  ): Promise<void> {
     const desk = this.state.get();
-    this.engine.lastPlayed = data.playback && { playback: data.playback };
+    this.engine.lastPlayed = data.playback && { playback: data.playback, heard };
     this.#storeOutput(outputWanted);
-    const setupDraftRevision = desk.setupDraftRevision + 1;
     // The companion's next status would start it again, after a moment in the dark.
     const playsOn = outputWanted && this.engine.kind.get() === 'companion';
     this.#change({
@@ -320,9 +330,13 @@ export class LightingConsole implements Engine {
       workspace: data.workspace,
       engineEnabled: engineEnabled || playsOn,
       outputWanted,
-      setupDraftRevision,
     });
-    if (desk.engineEnabled) this.engine.send({ type: 'global-snapshot', data, agoMs });
+    if (desk.engineEnabled) {
+      const agoMs = agoMsOf(this.engine.lastPlayed);
+      // A GO of the last moment is in no report yet: the engine goes on with what it has.
+      const wasHeard = heard && this.engine.isAheadOfReport ? true : undefined;
+      this.engine.send({ type: 'global-snapshot', data, agoMs, wasHeard });
+    }
     const failure = await this.autosave.now();
     if (failure) throw new Refusal(failure);
     this.report('Global snapshot recalled / lighting look and cue position restored');

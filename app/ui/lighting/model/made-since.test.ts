@@ -51,7 +51,14 @@ test('after a recall the pads do what they were taught last, unless its show lac
   };
   const taught = checkedShow({ ...present, scenes: [], cueLists: [], midiBindings: [go, wave] });
   const recalled = { ...smallRig(), midiBindings: [pad('old', { kind: 'blackout' })] };
-  expect(withMadeSince(recalled, taught).midiBindings).toEqual([go]);
+  const after = withMadeSince(recalled, taught);
+  expect(after.midiBindings).toEqual([go]);
+
+  // Undo, or another snapshot, brings the effect back with its pad, which may have another task by now.
+  const other = { ...go, number: 2 };
+  const before = { ...taught, midiBindings: [other, wave] };
+  expect(withMadeSince(before, { ...after, midiBindings: [other] }, recalled).midiBindings).toEqual([other, wave]);
+  expect(withMadeSince(before, after, recalled).midiBindings).toEqual([go]);
 });
 
 test('a show of other lights stays as it was saved', () => {

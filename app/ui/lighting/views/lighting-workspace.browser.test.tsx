@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
-import { drawConsole } from '../../testing/draw-console.tsx';
+import { drawConsole, openConsole } from '../../testing/draw-console.tsx';
 import { lighting } from '../index.ts';
 import { SHOW_KEY, storeWith } from '../testing/console.ts';
 import { threeCues } from '../testing/rig.ts';
+import { otherSections, snapshotsOfLights } from '../testing/snapshots.ts';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByLabelText(name, { exact: true });
@@ -48,6 +49,19 @@ test('a refused address goes back, and Ctrl+Z takes back one that was accepted',
   await expect.element(field('Wash address')).toHaveValue(40);
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(field('Wash address')).toHaveValue(2);
+});
+
+test('whoever names a new light goes on typing as a snapshot is recalled', async () => {
+  await page.viewport(1440, 960);
+  const { engines, close } = openConsole([lighting], { storage: storeWith() });
+  onTestFinished(close);
+  const registry = snapshotsOfLights(engines, otherSections);
+  await openSection('Fixtures / Patch');
+  const thursday = registry.capture('ruth@church.test', 'Thursday');
+  await field('Setup light name').fill('Fo');
+  await registry.recall(thursday, 'ruth@church.test');
+  await userEvent.keyboard('nt');
+  await expect.element(field('Setup light name')).toHaveValue('Font');
 });
 
 test('arrows move no light before Enter, and Escape takes them back', async () => {

@@ -114,6 +114,12 @@ export const newProjectPlayback = (section: Forms): Forms => ({
   timelineTime: 0,
 });
 
+/** What is followed. All else is typed or chosen for the next entry of a list. */
+export const momentOf = ({ timelineOn, mtcPreview, mtcOffset, ltcRate, ltcRange, ltcPreview, ltcOffset }: Forms) => ({
+  ...{ timelineOn, mtcPreview, mtcOffset },
+  ...{ ltcRate, ltcRange, ltcPreview, ltcOffset },
+});
+
 /** Each choice is one that the show, and the selected lights, still offer. */
 export function fittedForms(forms: Forms, show: LightingShow, selected: readonly string[]): Forms {
   const among = <T>(offered: readonly T[], chosen: T, otherwise: T): T =>
