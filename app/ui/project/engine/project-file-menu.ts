@@ -199,6 +199,7 @@ export class ProjectFileMenu {
     const isSaved = this.document !== present;
     const newest = isSaved && chosen.place && (await disk.again?.(chosen.place));
     if (newest) document = await openProjectDocument(newest.file, email);
+    this.refuseOnAir();
     const { project, parts } = document;
 
     const workspace = await wholeSnapshot(project.workspace, async (sha256) => {
@@ -273,15 +274,15 @@ export class ProjectFileMenu {
   }
 
   private async mayLeave(): Promise<boolean> {
-    const refuseOnAir = (): void => {
-      if (!this.world.maySwitch())
-        throw new Refusal('Stop streaming and recording before opening or starting a project');
-    };
-    refuseOnAir();
+    this.refuseOnAir();
     if (!(await this.confirmSwitch())) return false;
     // A phone or a controller may have gone live while the question stood.
-    refuseOnAir();
+    this.refuseOnAir();
     return true;
+  }
+
+  private refuseOnAir(): void {
+    if (!this.world.maySwitch()) throw new Refusal('Stop streaming and recording before opening or starting a project');
   }
 
   private async confirmSwitch(): Promise<boolean> {
