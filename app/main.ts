@@ -266,7 +266,7 @@ const bridge: BridgeServer = new BridgeServer({
       hasOutputs: () => outputWindows.isAnyOpen,
       // Before anybody has signed in, nobody answers and nothing runs.
       prepareForUpdate: async () => ((await page.ask('prepare-update')) ?? true) === true,
-      finishRecording: () => ending.finalise(),
+      finishRecording: () => ending.finalise(ending.finishLocalRecording(Date.now())),
       quit: () => void ending.commit(),
     }),
     backgrounds: backgroundRequests(backgrounds),

@@ -127,7 +127,7 @@ test('a reply that the library would search for seconds holds up nobody', async 
 test('after a new start a remembered camera is found at its new address, once the keyring is open', async () => {
   const { id, connect, start, world, file } = await openCameras();
   await connect();
-  Object.assign(world, { host: '127.0.0.2', isLocked: true });
+  Object.assign(world, { hosts: ['127.0.0.2'], isLocked: true });
   const next = start();
   expect(await next.handle({ op: 'list' })).toMatchObject({ cameras: [{ remembered: true }], error: '' });
   await expect(next.videoSource(id)).rejects.toThrow('Connect this camera in PTZ cameras first.');
@@ -147,9 +147,16 @@ test('a connected camera that still answers is not left for a stranger who answe
   await connect();
   const next = start();
   await next.handle({ op: 'connect', id });
-  world.host = '127.0.0.2';
+  world.hosts = ['127.0.0.2'];
   expect(await next.handle({ op: 'scan' })).toMatchObject({ cameras: [{ connected: true }] });
   expect((await next.videoSource(id)).url).toBe('rtsp://127.0.0.1:8554/small');
+});
+
+test('after a new start, a camera that answers by cable and by Wi-Fi is still taken at its own address', async () => {
+  const { id, connect, start, world } = await openCameras();
+  await connect();
+  world.hosts = ['127.0.0.1', '127.0.0.2'];
+  expect((await start().videoSource(id)).url).toBe('rtsp://127.0.0.1:8554/small');
 });
 
 test('a change that can’t be saved is not shown', async () => {

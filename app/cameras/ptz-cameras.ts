@@ -191,17 +191,18 @@ export class PtzCameras {
       );
     });
     // A new address that can't be saved is seen again by the next search.
-    await Promise.allSettled(sightings.map((sighting) => this.#note(sighting)));
+    await Promise.allSettled(sightings.map((sighting) => this.#note(sighting, sightings)));
   }
 
-  async #note(sighting: Sighting): Promise<void> {
+  async #note(sighting: Sighting, all: readonly Sighting[]): Promise<void> {
     const { url, identity } = sighting;
     const id = idFor(identity || url);
     const saved = this.#store.records.get(id);
     // Somebody has typed its address before: it goes by that.
     if (!saved && this.#knownAt(url)?.id === idFor(url)) return;
     this.#candidates.set(id, { id, ...sighting });
-    if (!saved || saved.url === url) return;
+    // One that answers at two addresses, as by cable and by Wi-Fi, stays at its own.
+    if (!saved || all.some((other) => other.identity === identity && other.url === saved.url)) return;
     // Anybody on the network can answer in a camera's name, and would get its login and its place on Program.
     if (await this.#sessions.get(id)?.isThere()) return;
     // Anew: meanwhile it may have been renamed or removed.

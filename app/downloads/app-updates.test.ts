@@ -139,6 +139,14 @@ test.each([
   expect(done).toEqual([]);
 });
 
+test('a take that is begun while an update waits for the last recording goes on', async () => {
+  const { ask, program, done } = await openUpdates();
+  await ask('download');
+  Object.assign(program, { prepareForUpdate: vi.fn(async () => false).mockResolvedValueOnce(true) });
+  await expect(ask('install')).rejects.toThrow('Save your work and stop streaming');
+  expect(done).toEqual(['recording finished']);
+});
+
 test('an installer that was changed closes nothing, and can be fetched again', async () => {
   const { ask, file, done } = await openUpdates();
   await ask('download');

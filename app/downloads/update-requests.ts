@@ -11,6 +11,7 @@ export type RunningProgram = {
   hasOutputs(): boolean;
   /** Whether the page has nothing running, and has saved its work. */
   prepareForUpdate(): Promise<boolean>;
+  /** Done when the last one is in its file. One that is begun meanwhile goes on. */
   finishRecording(): Promise<void>;
   /** Ends everything, without a question. */
   quit(): void;
@@ -24,15 +25,21 @@ export function updateRequests(updates: AppUpdates, program: RunningProgram) {
     if (program.hasOutputs()) throw new Refusal('Close your Program output windows before updating.');
   }
 
-  async function install(): Promise<void> {
-    refuseWithOutputs();
-    await updates.verifiedInstaller();
+  async function prepare(): Promise<void> {
     if (!(await program.prepareForUpdate())) {
       throw new Refusal('Save your work and stop streaming, recording, playback and lighting before updating.');
     }
     // Saving may have waited for a file's name, and a phone or a controller can open an output meanwhile.
     refuseWithOutputs();
+  }
+
+  async function install(): Promise<void> {
+    refuseWithOutputs();
+    await updates.verifiedInstaller();
+    await prepare();
     await program.finishRecording();
+    // That takes minutes after a long service, and somebody may have begun anew.
+    await prepare();
     // The installer waits for the keeper, which ends last. Until it runs nothing is closed, so a failure costs nothing.
     await updates.launchInstaller(process.execPath, program.entry, process.ppid);
     program.quit();

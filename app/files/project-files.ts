@@ -88,12 +88,16 @@ export class ProjectFiles {
       const path = await this.#dialogs.open();
       return path && this.read(path);
     }
-    if (fields.op === 'again' && typeof fields.token === 'string') {
-      const place = this.#places.get(fields.token);
-      return place && this.read(place.path, fields.token);
-    }
+    if (fields.op === 'again' && typeof fields.token === 'string') return this.#readChanged(fields.token);
     if (fields.op === 'save') return this.#save(fields);
     throw new Refusal('Invalid project action');
+  }
+
+  /** Nothing for a file that is as it was, or can't be reached by now: the page has what it needs. */
+  async #readChanged(token: string): Promise<unknown> {
+    const place = this.#places.get(token);
+    const savedAt = place && (await within(ANSWER_MS, askSavedAt(place.path)));
+    if (place && savedAt !== undefined && savedAt !== place.savedAt) return this.read(place.path, token);
   }
 
   async #save({ token, saveAs, text }: Fields): Promise<ProjectPlace | undefined> {

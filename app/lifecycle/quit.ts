@@ -50,7 +50,7 @@ export class Quit {
   }
 
   /** Stops the page's sound and completes the take's files. Fails when they can't be completed. */
-  async finalise(saved: Promise<unknown> = this.#finishLocalRecording()): Promise<void> {
+  async finalise(saved: Promise<unknown> = this.finishLocalRecording()): Promise<void> {
     const { page, recorder } = this.#options;
     // The page finalises its take itself, and keeps a failure for its status line.
     const { outcome } = recorder;
@@ -65,9 +65,9 @@ export class Quit {
     return this.#ending;
   }
 
-  /** Hours of video take their time: the page gets it for as long as it answers. */
-  async #finishLocalRecording(): Promise<void> {
-    while ((await this.#askForRecording()) === 'writing');
+  /** Hours of video take their time: the page gets it for as long as it answers. What began after `since` goes on. */
+  async finishLocalRecording(...since: readonly number[]): Promise<void> {
+    while ((await this.#askForRecording(...since)) === 'writing');
   }
 
   #askForRecording(...since: readonly number[]) {

@@ -44,7 +44,7 @@ export type HelperStatus = {
 /** A project file that the page may save to again. It knows the token, never the path. */
 export type ProjectPlace = { readonly token: string; readonly fileName: string };
 
-/** The file that waits, the one that somebody chooses, or an opened one as it is by now. */
+/** The file that waits, the one that somebody chooses, or an opened one if it was saved since. */
 export type ProjectReading =
   { readonly op: 'pending' | 'open' } | { readonly op: 'again'; readonly token: ProjectPlace['token'] };
 

@@ -20,7 +20,7 @@ export async function openCameras() {
     camera.close();
     rmSync(directory, { recursive: true });
   });
-  const world = { host: '127.0.0.1', isLocked: false, searches: 0 };
+  const world = { hosts: ['127.0.0.1'], isLocked: false, searches: 0 };
   const secrets: SecretStore = {
     isSecure: async () => true,
     seal: async (text) => Buffer.from(text).toString('hex'),
@@ -29,7 +29,8 @@ export async function openCameras() {
   async function discover() {
     world.searches += 1;
     const { port } = camera.server.address() as AddressInfo;
-    return [{ url: `http://${world.host}:${port}/onvif/device_service`, name: 'Network camera', identity }];
+    const addresses = world.hosts.map((host) => `http://${host}:${port}/onvif/device_service`);
+    return addresses.map((url) => ({ url, name: 'Network camera', identity }));
   }
   const start = () => new PtzCameras({ directory, secrets, discover, allowLoopback: true });
   const [cameras, id] = [start(), idFor(identity)];

@@ -33,7 +33,7 @@ async function newIdentity() {
   return { key, cert };
 }
 
-/** A bridge whose Tower is out of reach. Its state: `pressed`, `impostor` for another certificate, `busy` for one answer. */
+/** A bridge whose Tower is out of reach. Its state: `pressed`, `impostor` for another certificate, `busy` for so many answers. */
 export async function openHue(ip: string): Promise<Lamp> {
   const lamp: Lamp = { state: { pressed: false, impostor: false }, heard: [] };
   const [own, other] = await Promise.all([newIdentity(), newIdentity()]);
@@ -43,8 +43,9 @@ export async function openHue(ip: string): Promise<Lamp> {
       lamp.heard.push({ method, url, body });
       if (url === '/api') return [lamp.state.pressed ? { success: { username: HUE_KEY } } : { error: { type: 101 } }];
       if (headers['hue-application-key'] !== HUE_KEY) return void response.writeHead(403);
-      if (lamp.state.busy) {
-        lamp.state.busy = false;
+      const busy = Number(lamp.state.busy ?? 0);
+      if (busy > 0) {
+        lamp.state.busy = busy - 1;
         return void response.writeHead(429);
       }
       const [type = '', id] = url.replace('/clip/v2/resource/', '').split('/');

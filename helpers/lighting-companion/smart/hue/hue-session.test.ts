@@ -53,9 +53,14 @@ test('each lamp gets of a look what it can show, also when another fails', async
   expect(performance.now() - began).toBeGreaterThan(990);
   expect((await heard()).at(-1)?.body).toEqual({ on: { on: false }, dynamics: { duration: 0 } });
 
-  await lamps('change', bridgeIp, { busy: true });
+  await lamps('change', bridgeIp, { busy: 1 });
   await order('/hue/recall', oneLamp);
   expect((await heard()).map(({ url }) => url)).toEqual(Array(2).fill('/clip/v2/resource/light/nave'));
+  await lamps('change', bridgeIp, { busy: 99 });
+  const look = { transitionMs: 0, states: Array(5).fill(lit('nave')) };
+  expect(await refusal('/hue/recall', look)).toBe('The Hue bridge could not set Nave.');
+  expect(await heard()).toHaveLength(6);
+  await lamps('change', bridgeIp, { busy: 0 });
 
   const long = refusal('/hue/recall', { transitionMs: 0, states: Array(128).fill(lit('nave')) });
   await expect.poll(heard).not.toEqual([]);
