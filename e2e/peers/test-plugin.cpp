@@ -5,7 +5,11 @@
 
 // As in plug-ins made with JUCE: a thread of their own tells the host their news, and the host's thread waits for it there.
 static void tell(v3_component_handler** host, int32_t news) {
-  std::thread([=] { (v3_cpp_obj(host)->restart_component)(host, news); }).join();
+  std::thread([=] {
+    // Some tell their first values too, and only then read the settings that they are given.
+    (v3_cpp_obj(host)->perform_edit)(host, 0, 1);
+    (v3_cpp_obj(host)->restart_component)(host, news);
+  }).join();
 }
 #define restart_component(host, news) restart_component, tell(host, news)
 // They also show a parameter for each of MIDI's controllers.

@@ -8,20 +8,19 @@ import { answer, type Move, type Outlet, type ToAudioThread, type ToMainThread }
 
 /** Does all that a plug-in wants done on one thread, and that may take long: loading, states, editors. */
 export function runMainThread(outlet: Outlet, port: MessagePort): void {
-  const toAudio = (message: ToAudioThread) => port.postMessage(message);
   let chain: readonly { readonly plugin: Plugin; readonly editor: Editor }[] = [];
 
   function serve(request: Exclude<ToMainThread, Move>): unknown {
     if (request.op === 'scan') return scanModule(request.path);
     if (request.op === 'state') return chain.map(({ plugin }) => plugin.insert());
     if (request.op === 'load') {
-      const newsOf = openNews(toAudio);
+      const news = openNews();
       chain = request.plugins.map((insert, index) => {
-        const plugin = new Plugin(insert, request.sampleRate, newsOf(index));
+        const plugin = new Plugin(insert, request.sampleRate, news.of(index));
         return { plugin, editor: new Editor(plugin.controller, insert.name) };
       });
       const plans = chain.map(({ plugin }) => plugin.plan);
-      toAudio({ op: 'chain', plans });
+      port.postMessage({ op: 'chain', plans, moves: news.moves } satisfies ToAudioThread, [news.moves]);
       return { latency: plans.reduce((sum, { latency }) => sum + latency, 0) } satisfies Vst3LoadReply;
     }
 

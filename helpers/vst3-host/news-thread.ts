@@ -15,8 +15,8 @@ export type News = {
 /** Each has a place for every plug-in of a chain. */
 type NewsThreadData = { readonly handlers: BigInt64Array; readonly edits: Int32Array; readonly port: MessagePort };
 
-/** Begins the thread. `onMove` hears what is turned in an editor, which the processor doesn't know yet. */
-export function openNews(onMove: (move: Move) => void): (index: number) => News {
+/** Begins the thread. By `moves` comes what is turned in an editor, which the processor doesn't know yet. */
+export function openNews(): { readonly moves: MessagePort; readonly of: (index: number) => News } {
   const handlers = new BigInt64Array(new SharedArrayBuffer(MOST_PLUGINS * 8));
   const edits = new Int32Array(new SharedArrayBuffer(MOST_PLUGINS * 4));
   const { port1, port2 } = new MessageChannel();
@@ -24,8 +24,7 @@ export function openNews(onMove: (move: Move) => void): (index: number) => News 
     workerData: { handlers, edits, port: port2 } satisfies NewsThreadData,
     transferList: [port2],
   });
-  port1.on('message', onMove);
-  return (index) => ({
+  const of = (index: number): News => ({
     get handler() {
       Atomics.wait(handlers, index, 0n);
       return Atomics.load(handlers, index);
@@ -34,6 +33,7 @@ export function openNews(onMove: (move: Move) => void): (index: number) => News 
       return Atomics.load(edits, index);
     },
   });
+  return { moves: port1, of };
 }
 
 /**

@@ -20,7 +20,12 @@ export type Request = { readonly id: number } & (
 /** A parameter of the plug-in at that place of the chain has moved. */
 export type Move = { readonly op: 'move'; readonly index: number; readonly parameter: number; readonly value: number };
 
-export type ToAudioThread = Move | { readonly op: 'chain'; readonly plans: readonly StagePlan[] };
+/** `moves`: by this port come those of its editors, past the main thread, which may be busy with one. */
+export type ToAudioThread = {
+  readonly op: 'chain';
+  readonly plans: readonly StagePlan[];
+  readonly moves: MessagePort;
+};
 export type ToMainThread = Move | Exclude<Request, { op: 'process' }>;
 
 /** Where answers go. Both threads write there, and the lock keeps their lines apart. */

@@ -1,8 +1,15 @@
 import { readSync } from 'node:fs';
-import { receiveMessageOnPort } from 'node:worker_threads';
+import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads';
 import type { Vst3MidiEvent, Vst3Transport } from '../../../app/shared/vst3-request.ts';
 import { libc } from '../libc.ts';
-import { type AudioThreadData, answer, type Request, type ToAudioThread, type ToMainThread } from '../protocol.ts';
+import {
+  type AudioThreadData,
+  answer,
+  type Move,
+  type Request,
+  type ToAudioThread,
+  type ToMainThread,
+} from '../protocol.ts';
 import { Stage } from './stage.ts';
 
 /** Without a block for so long, no sound runs. */
@@ -18,16 +25,20 @@ const standing: Vst3Transport = { tempo: 120, beat: 0, playing: false };
 export function runAudioThread({ outlet, port }: AudioThreadData): void {
   const toMain = (message: ToMainThread) => port.postMessage(message);
   let stages: readonly Stage[] = [];
+  let moves: MessagePort | undefined;
   let playedAt = Number.NEGATIVE_INFINITY;
   /** Requests for the state wait until the processors know of all that was turned. */
   const waiting: ToMainThread[] = [];
 
-  function hearMain(): void {
-    for (let received = receiveMessageOnPort(port); received; received = receiveMessageOnPort(port)) {
-      const message: ToAudioThread = received.message;
-      if (message.op === 'chain') stages = message.plans.map((plan) => new Stage(plan));
-      else stages[message.index]?.changes.add(message.parameter, 0, message.value);
+  function hearOthers(): void {
+    for (const chain of messagesOn<ToAudioThread>(port)) {
+      stages = chain.plans.map((plan) => new Stage(plan));
+      moves = chain.moves;
+      // What the plug-ins told while they were loaded is older than their settings.
+      messagesOn(moves);
     }
+    for (const { index, parameter, value } of moves ? messagesOn<Move>(moves) : [])
+      stages[index]?.changes.add(parameter, 0, value);
   }
 
   function play(pcm: Float32Array, events: readonly Vst3MidiEvent[], transport: Vst3Transport): Float32Array {
@@ -53,11 +64,19 @@ export function runAudioThread({ outlet, port }: AudioThreadData): void {
 
   const isBehind = () => stages.some(({ changes }) => !changes.isEmpty);
   for (const lines of linesOfInput()) {
-    hearMain();
+    hearOthers();
     for (const line of lines) serve(JSON.parse(line));
     if (isBehind() && performance.now() - playedAt > IDLE_MS) play(new Float32Array(FEW_FRAMES * 2), [], standing);
     if (!isBehind()) waiting.splice(0).forEach(toMain);
   }
+}
+
+/** Those that have come. */
+function messagesOn<Message>(port: MessagePort): readonly Message[] {
+  const messages: Message[] = [];
+  for (let received = receiveMessageOnPort(port); received; received = receiveMessageOnPort(port))
+    messages.push(received.message);
+  return messages;
 }
 
 /** The lines that have come, as soon as there are any; none, when a while has passed. */
