@@ -32,8 +32,8 @@ export interface Accompaniment {
    * tracks that are recorded behind theirs. It refuses if its own clips would be heard there.
    */
   cue(range: LoopCapture, faders: readonly string[]): Promise<LoopCapture>;
-  /** Plays and records. Answers when it starts, on the context's clock; tells when it has stopped by itself. */
-  begin(onStopped: () => void): Promise<number>;
+  /** Plays and records. Tells beforehand when it starts, on the context's clock, and when it has stopped by itself. */
+  begin(onStart: (time: number) => void, onStopped: () => void): Promise<void>;
   /** The take is being saved: what was played is kept. */
   finish(): void;
   /** The take has failed, or the song has stopped. */
@@ -208,7 +208,8 @@ export class RecorderPanel {
       return this.recorder.stop();
     };
     this.#accompanying = song;
-    await orUndo(async () => this.recorder.beginAt(await song.begin(() => this.#accompanying && void end())), end);
+    const begin = (time: number) => this.recorder.beginAt(time);
+    await orUndo(() => song.begin(begin, () => this.#accompanying && void end()), end);
   }
 
   #partFromSong(): Accompaniment | undefined {

@@ -27,12 +27,11 @@ export function songAccompaniment(engine: SongEngine, tracks: SongTracks): Accom
       engine.seek(range.start);
       return { ...range, tempo };
     },
-    async begin(onStopped) {
+    async begin(onStart, onStopped) {
       engine.captureActive = true;
       engine.midi.beginRecording();
-      await engine.play();
+      await engine.play(onStart);
       stopFollowing = engine.subscribe(() => engine.state === 'stopped' && onStopped());
-      return engine.startTime;
     },
     finish: () =>
       part(() => {

@@ -200,8 +200,9 @@ export class SongEngine implements Engine {
     });
   }
 
-  async play(): Promise<void> {
-    if (this.#playback) return;
+  /** `onStart` hears when its first beat will sound: at once, since the page may then draw for longer than until there. */
+  async play(onStart?: (time: number) => void): Promise<void> {
+    if (this.#playback) return onStart?.(this.startTime);
     const isNewest = this.#starts.take();
     this.message = '';
     await this.prepare();
@@ -227,6 +228,7 @@ export class SongEngine implements Engine {
     this.position = startBeat;
     this.state = 'playing';
     this.failure = '';
+    onStart?.(this.startTime);
     this.#monitorForPlayback();
     this.native.transport(tempo, startBeat - (LEAD_IN * tempo) / 60, true);
     this.#tick(playback);

@@ -9,11 +9,12 @@ import { song } from '../index.ts';
 import { defaultSongArrangement } from '../model/arrangement.ts';
 import { patchSongTrack, removeTracks } from '../model/song-edits.ts';
 import { withDrums } from '../testing/songs.ts';
+import type { SongEngine } from './song-engine.ts';
 import { songSection } from './song-section.ts';
 import { studio as studioOf } from './studio.ts';
 
 /** An organ and a silent microphone are being recorded, from beat 2. */
-async function recording() {
+async function recording(prepare = (_: SongEngine) => {}) {
   // No page may sound before it was touched.
   await userEvent.keyboard('{Shift}');
   const { addModule } = AudioWorklet.prototype;
@@ -35,6 +36,7 @@ async function recording() {
   const route = { ...channelRouteOf(routing, voice), role: 'bus' as const, receives };
   shell.run(changeMixer, { routing: { ...routing, channels: { ...routing.channels, [voice]: route } } });
   engine.seek(2);
+  prepare(engine);
   await recording.startSongRecording(false);
   const clips = () => engine.song.clips.filter(({ name }) => / take |recording/.test(name));
   return { host, shell, engine, recorder, recording, organ, clips };
@@ -60,4 +62,15 @@ test('a held note that cannot be written takes no audio along', async () => {
   expect(engine.message).toMatch(/^Recording stopped: Invalid song clip/);
   expect(clips()).toMatchObject([{ name: 'Voice take 1' }]);
   expect(recorder.status.state).toBe('idle');
+});
+
+test('its files begin with its first beat, though the page draws for longer than until there', async () => {
+  const { engine, recorder } = await recording((engine) => {
+    const stop = engine.subscribe(() => {
+      if (engine.state !== 'playing') return;
+      stop();
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    });
+  });
+  expect(recorder.captureTime).toBeCloseTo(engine.startTime, 3);
 });

@@ -143,11 +143,10 @@ export class SongRecording implements Engine {
     const { engine, recorder } = this.#world;
     engine.captureActive = true;
     if (!run.masterMix) engine.midi.beginRecording();
-    await engine.play();
+    await engine.play((time) => run.hasAudio && recorder.beginAt(time));
     refuseUnless(engine.state === 'playing', engine.failure || 'Song playback did not start');
     if (!run.hasAudio) return;
     const { startTime, song } = engine;
-    recorder.beginAt(startTime);
     await until({ restMs: LOOK_MS, tries: 20 }, () => recorder.captureTime !== undefined);
     // The recorder delays every input to the slowest: its first frame was sung that much earlier.
     const early = startTime - ((recorder.captureTime ?? startTime) - recorder.captureLatency);
