@@ -1,7 +1,7 @@
 import { isWayBack } from '../../project/model/project-state.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
-import { type AudioChannel, isUnnamed, openInputs, withPresentSolos } from '../model/channel.ts';
+import { type AudioChannel, isUnnamed, keepingUnavailable, openInputs, withPresentSolos } from '../model/channel.ts';
 import { guestOfSource } from '../model/devices.ts';
 import type { AudioMaster } from '../model/master.ts';
 import { channelOf, effectsOf, type MixerState, type RecalledSound } from '../model/mixer-state.ts';
@@ -28,6 +28,20 @@ const keepingStrips = <T>(
   ...without(recalled, ...ids),
   ...Object.fromEntries(Object.entries(present).filter(([id]) => ids.includes(id))),
 });
+
+/**
+ * Another device's sockets say nothing of the one that stays open: the singer would be heard in the pastor's place. A strip
+ * that has gone since has none here, and comes back muted.
+ */
+export function withPresentSockets(
+  recalled: readonly AudioChannel[],
+  present: readonly AudioChannel[],
+): readonly AudioChannel[] {
+  const onMain = recalled.filter(({ inputSource }) => inputSource === 'primary');
+  const isLost = (channel: AudioChannel) => onMain.includes(channel) && !present.some(({ id }) => id === channel.id);
+  const known = recalled.map((channel) => (isLost(channel) ? { ...channel, mute: true } : channel));
+  return keepingUnavailable(known, onMain, present);
+}
 
 /** What else than the channels comes back, after them. The guests' strips keep theirs, and so do those that it doesn't know. */
 export const recallDesk: Operation<
