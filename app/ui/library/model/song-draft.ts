@@ -1,4 +1,4 @@
-import { isListOf, isNullOr, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { isFlag, isListOf, isNullOr, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import { remembered } from '../../../shared/keep.ts';
 
 export type SongSection = { readonly id: string; readonly label: string; readonly content: string };
@@ -13,6 +13,8 @@ export type SongDraft = {
   readonly sections: readonly SongSection[];
   /** The words that the song had when it was opened. */
   readonly opened?: string;
+  /** It was opened from a cue, which may go without a verse for one Sunday. */
+  readonly isOfCue?: boolean;
 };
 
 /** In the place of a section's id: the section that is not added yet. */
@@ -45,6 +47,7 @@ export const isSongDraft = isRecordOf<SongDraft>({
   sectionText: isText,
   sections: isListOf(isRecordOf<SongSection>({ id: isText, label: isText, content: isText })),
   opened: isOptional(isText),
+  isOfCue: isOptional(isFlag),
 });
 
 /** What the builder keeps, as one: words without their song's id would be saved as another song. */

@@ -19,6 +19,7 @@ import { addLibraryItem, libraryItemToCue, moveLibraryItems, saveCustomLibraryIt
 import { addBibleVersion } from './passages.ts';
 import {
   addSingerRoleMarker,
+  openCueInBuilder,
   openSongInBuilder,
   patchSongDraft,
   removeSongSection,
@@ -163,6 +164,35 @@ describe('the Song Builder', () => {
     saveCue(house, mendedVerse, bridge);
     expect(shell.state.library.items).toMatchObject([{ content: expect.stringContaining(bridge) }, song]);
     expect(item('Dawn')).toBe(song);
+  });
+
+  test('leaves a song whole that has come to the Library from this very cue, until it is opened there', () => {
+    const { shell, account, item } = open();
+    const save = (...words: string[]) => {
+      shell.run(patchSongDraft, { sections: words.map((content) => ({ id: content, label: 'Verse', content })) });
+      return shell.run(saveSongDraft, account).say;
+    };
+    shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: verse, type: 'song' });
+    const { id } = selectedCue(shell.state.queue);
+    const saveCue = (...words: string[]) => {
+      shell.run(openCueInBuilder, selectedCue(shell.state.queue));
+      return save(...words);
+    };
+    saveCue(verse, bridge);
+    const whole = item(id);
+    expect(saveCue(verse)).toContain('The Library keeps the whole song');
+    expect(selectedCue(shell.state.queue).content).toBe(`[Verse 1]\n${verse}`);
+    expect(item(id)).toBe(whole);
+    // New words are kept beside it.
+    saveCue(verse, 'Amen');
+    expect(shell.state.library.items.slice(0, 2)).toEqual([
+      expect.objectContaining({ content: expect.stringContaining('Amen') }),
+      whole,
+    ]);
+
+    shell.run(openSongInBuilder, whole as LibraryItem);
+    save(verse);
+    expect(item(id)?.content).toBe(`[Verse 1]\n${verse}`);
   });
 
   test('mends the short song of two with that name, from which the cue has come', () => {

@@ -1,6 +1,6 @@
 import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { runAfterDeleteConfirmation } from '../../kit/index.ts';
-import { openSongInBuilder } from '../../library/operations/song-builder.ts';
+import { openCueInBuilder } from '../../library/operations/song-builder.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindLabel } from '../../program/model/layer-kinds.ts';
 import { updateLayerIn } from '../../program/operations/edited-layer.ts';
@@ -43,7 +43,7 @@ export function useLiveMenus() {
 
   return {
     openCueMenu(event: RightClick, cue: Cue): void {
-      const { id, title, type, reference, content } = cue;
+      const { id, title, type, reference } = cue;
       const quickEdit = () => {
         if (selectedCue(shell.state.queue).id !== id) shell.run(setSelectedCueId, id);
         shell.run(openQuickEdit, { type: 'cue' });
@@ -55,12 +55,11 @@ export function useLiveMenus() {
           cueDeletion(shell.state, cue),
           elementOf(event.target)?.ownerDocument,
         );
-      const song = { id, name: title, detail: reference, content, type };
       const actions = [
         entry('Select cue', setSelectedCueId, id),
         entry('Take live', takeCue, cue),
         { label: 'Quick edit', onSelect: quickEdit },
-        ...(type === 'song' ? [entry('Edit song in builder', openSongInBuilder, song)] : []),
+        ...(type === 'song' ? [entry('Edit song in builder', openCueInBuilder, cue)] : []),
         { label: 'Delete cue', onSelect: remove, danger: true, asksItself: true },
       ];
       open(event, title, actions, `${cueCategoryLabel(type)} / ${reference}`);
