@@ -28,3 +28,13 @@ test.each([
   const search = discover();
   await (expected ? expect(search).resolves.toMatchObject(expected) : expect(search).rejects.toThrow('closed'));
 });
+
+test('a building full of cameras is found whole, though each answers by two ways', async () => {
+  const hosts = Array.from({ length: 60 }, (_, at) => `10.0.0.${at + 1}`);
+  vi.spyOn(Discovery, 'probe').mockImplementation(((_: unknown, done: (problem: unknown) => void) => {
+    for (const address of hosts) Discovery.emit('device', camera, { address });
+    done(null);
+  }) as typeof Discovery.probe);
+  const found = await discover();
+  expect(found.map(({ url }) => new URL(url).hostname)).toEqual(hosts);
+});

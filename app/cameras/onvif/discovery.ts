@@ -1,5 +1,6 @@
 import { networkInterfaces } from 'node:os';
 import { Discovery } from 'onvif';
+import { sameContent } from '../../shared/keep.ts';
 import { UNNAMED_CAMERA } from '../../shared/ptz.ts';
 import { asRecord } from '../../shared/record.ts';
 import { endpoint, identityOf, text } from '../address.ts';
@@ -19,7 +20,9 @@ export async function discover(): Promise<readonly Sighting[]> {
   const found: Sighting[] = [];
   const hear = (reply: unknown, { address }: { readonly address: string }) => {
     const sighting = readSighting(reply, address);
-    if (sighting && found.length < MOST_SIGHTINGS) found.push(sighting);
+    // Most are asked by two ways.
+    const isKnown = found.some((one) => sameContent(one, sighting));
+    if (sighting && !isKnown && found.length < MOST_SIGHTINGS) found.push(sighting);
   };
   Discovery.on('device', hear);
   try {
