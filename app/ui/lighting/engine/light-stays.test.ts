@@ -335,19 +335,13 @@ describe('a snapshot from the week', () => {
     expect(frames.slice(1)).toEqual(undisturbed.slice(0, -1));
   });
 
-  test('that was saved on a dark stage leaves a GO of the last moment, and a song in time while the engine is lost', async () => {
+  test('that was saved on a dark stage leaves a song in time while the engine is lost', async () => {
     const { desk, engines, pass } = openStage();
     const registry = snapshotsOfLights(engines);
     desk.chooseOutput(true);
     desk.startEngine();
     pass(1000);
     const thursday = registry.capture(OWNER, 'Thursday');
-    for (const scene of ['Service / 1: sermon', 'Service / 2: red']) {
-      desk.sendPlayback(go);
-      await registry.recall(thursday, OWNER);
-      pass(1000);
-      expect(desk.engine.snapshot.get()?.activeScene).toBe(scene);
-    }
     desk.seekTimeline('song', 0, false);
     pass(1000);
     desk.stopEngine();

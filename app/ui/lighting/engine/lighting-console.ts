@@ -320,7 +320,9 @@ export class LightingConsole implements Engine {
     heard?: LastPlayed['heard'],
   ): Promise<void> {
     const desk = this.state.get();
-    this.engine.lastPlayed = data.playback && { playback: data.playback, heard };
+    // A companion that is back plays it by the show that came, so it is told all of it.
+    const last = heard && ({ at: heard.at, from: 'simulation' } as const);
+    this.engine.lastPlayed = data.playback && { playback: data.playback, heard: last };
     this.#storeOutput(outputWanted);
     // The companion's next status would start it again, after a moment in the dark.
     const playsOn = outputWanted && this.engine.kind.get() === 'companion';
@@ -331,12 +333,7 @@ export class LightingConsole implements Engine {
       engineEnabled: engineEnabled || playsOn,
       outputWanted,
     });
-    if (desk.engineEnabled) {
-      const agoMs = agoMsOf(this.engine.lastPlayed);
-      // A GO of the last moment is in no report yet: the engine goes on with what it has.
-      const wasHeard = heard && this.engine.isAheadOfReport ? true : undefined;
-      this.engine.send({ type: 'global-snapshot', data, agoMs, wasHeard });
-    }
+    if (desk.engineEnabled) this.engine.send({ type: 'global-snapshot', data, agoMs: agoMsOf(this.engine.lastPlayed) });
     const failure = await this.autosave.now();
     if (failure) throw new Refusal(failure);
     this.report('Global snapshot recalled / lighting look and cue position restored');

@@ -78,7 +78,7 @@ export function registerLightingSection(shell: Shell, { storage }: Services, eng
     // Output may have been off where the snapshot was prepared. No light goes out for that.
     const now = desk.state.get();
     const onStage = withStageOf(desk, recalled);
-    const playsOn = desk.isInUse && (isLit(onStage) || desk.engine.isAheadOfReport) && !isLit(recalled);
+    const playsOn = desk.isInUse && isLit(onStage) && !isLit(recalled);
     return desk.recall(
       playsOn ? onStage : recalled,
       enabled || now.engineEnabled,
