@@ -31,17 +31,21 @@ const keepingStrips = <T>(
 
 /**
  * Another device's sockets say nothing of the one that stays open: the singer would be heard in the pastor's place. A strip
- * that has gone since has none here, and comes back muted.
+ * that has gone since, or is a guest's, has none here, and comes back without an input, until somebody gives it one.
  */
-export function withPresentSockets(
+export const withPresentSockets = (
   recalled: readonly AudioChannel[],
   present: readonly AudioChannel[],
-): readonly AudioChannel[] {
-  const onMain = recalled.filter(({ inputSource }) => inputSource === 'primary');
-  const isLost = (channel: AudioChannel) => onMain.includes(channel) && !present.some(({ id }) => id === channel.id);
-  const known = recalled.map((channel) => (isLost(channel) ? { ...channel, mute: true } : channel));
-  return keepingUnavailable(known, onMain, present);
-}
+): readonly AudioChannel[] =>
+  recalled.map((channel) => {
+    const { id, armed, inputSource } = channel;
+    if (inputSource !== 'primary') return channel;
+    const had = present.find((one) => one.id === id && guestOfSource(one.inputSource) === undefined);
+    // Switched off, it may be free for a guest.
+    if (!had) return armed ? { ...channel, inputSource: 'none' } : channel;
+    const [kept = channel] = keepingUnavailable([channel], [channel], [had]);
+    return { ...kept, armed };
+  });
 
 /** What else than the channels comes back, after them. The guests' strips keep theirs, and so do those that it doesn't know. */
 export const recallDesk: Operation<
