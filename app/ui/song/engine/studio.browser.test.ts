@@ -270,6 +270,8 @@ test('a song that plays is heard on through snapshots from before it, and gives 
     const [track = ''] = Object.keys(engine.song.tracks);
     engine.edit(patchSongTrack(track, { instrument: 'organ' }));
     engine.edit(addClip(clipOf({ id: name, track, length: 32, notes: [noteOf('chord', 0, 32)] })));
+    // One song is made from the other.
+    engine.edit(addClip(clipOf({ id: 'count-in', track, length: 4 })));
     return track;
   };
   const none = await save();
