@@ -35,7 +35,7 @@ import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';
 import { EngineHost } from './engine-host.ts';
-import { agoMsOf, type LastPlayed } from './opening-commands.ts';
+import { agoMsOf } from './opening-commands.ts';
 import type { Hand } from './reported-hand.ts';
 import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './saved-workspace.ts';
 
@@ -310,19 +310,19 @@ export class LightingConsole implements Engine {
     );
 
   /**
-   * Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. `heard`: that is what
-   * plays, and goes on.
+   * Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. `heardAt`: that
+   * is what played then, and goes on.
    */
   async recall(
     data: LightingSnapshotData,
     engineEnabled: boolean,
     outputWanted: boolean,
-    heard?: LastPlayed['heard'],
+    heardAt?: number,
   ): Promise<void> {
     const desk = this.state.get();
     // A companion that is back plays it by the show that came, so it is told all of it.
-    const last = heard && ({ at: heard.at, from: 'simulation' } as const);
-    this.engine.lastPlayed = data.playback && { playback: data.playback, heard: last };
+    const heard = heardAt === undefined ? undefined : ({ at: heardAt, from: 'simulation' } as const);
+    this.engine.lastPlayed = data.playback && { playback: data.playback, heard };
     this.#storeOutput(outputWanted);
     // The companion's next status would start it again, after a moment in the dark.
     const playsOn = outputWanted && this.engine.kind.get() === 'companion';

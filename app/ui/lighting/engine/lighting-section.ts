@@ -77,13 +77,13 @@ export function registerLightingSection(shell: Shell, { storage }: Services, eng
     if (successor !== null) return desk.recall(recalled, enabled, outputWanted);
     // Output may have been off where the snapshot was prepared. No light goes out for that.
     const now = desk.state.get();
-    const onStage = withStageOf(desk, recalled);
+    const onStage = withStageOf(desk, show, workspace.blackout);
     const playsOn = desk.isInUse && isLit(onStage) && !isLit(recalled);
     return desk.recall(
       playsOn ? onStage : recalled,
       enabled || now.engineEnabled,
       outputWanted || now.outputWanted,
-      playsOn ? desk.engine.lastPlayed?.heard : undefined,
+      playsOn ? desk.engine.lastPlayed?.heard?.at : undefined,
     );
   }
 
@@ -131,11 +131,10 @@ const isLit = ({ workspace: { programmer }, playback }: LightingSnapshotData): b
   [playback?.target ?? {}, playback?.effectPhases ?? []].some((part) => Object.keys(part).length > 0) ||
   Object.values(programmer).some((levels) => Object.values(levels).some((level) => level > 0));
 
-/** A setup that was saved on a dark stage, with what plays now. Whoever wants a dark moment saves it with a blackout. */
-function withStageOf(desk: LightingConsole, { show, workspace }: LightingSnapshotData): LightingSnapshotData {
-  const { programmer, groupLevels, master, blackout } = desk.workspace;
-  const hand = { programmer, groupLevels, master, blackout: blackout || workspace.blackout };
-  return { ...presentData(desk, show), workspace: fittedWorkspace({ ...workspace, ...hand }, show) };
+/** A show that was saved on a dark stage, with what plays now. Whoever wants a dark moment saves it with a blackout. */
+function withStageOf(desk: LightingConsole, show: LightingShow, isDarkened: boolean): LightingSnapshotData {
+  const blackout = desk.workspace.blackout || isDarkened;
+  return { ...presentData(desk, show), workspace: fittedWorkspace({ ...desk.workspace, blackout }, show) };
 }
 
 /** A form that can't be read is empty: it must not refuse every project save. */
