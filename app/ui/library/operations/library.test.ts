@@ -220,14 +220,18 @@ describe('the Song Builder', () => {
     }
   });
 
-  test('leaves a song as somebody else has mended it while it lay half-written here', () => {
+  test.each(['', 'that came from a cue '])('leaves a song %sas somebody else has mended it meanwhile', (from) => {
     const { shell, account, item } = open();
-    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amzing' })] });
-    shell.run(openSongInBuilder, songNamed('Dawn', { content: 'Amzing' }));
+    if (from) shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
+    const id = from ? selectedCue(shell.state.queue).id : 'Dawn';
+    const song = songNamed('Dawn', { id, content: 'Amzing' });
+    shell.run(changeLibrary, { items: [song] });
+    shell.run(openSongInBuilder, song);
     shell.run(patchSongDraft, mended);
-    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amazing grace' })] });
+    shell.run(changeLibrary, { items: [{ ...song, content: 'Amazing grace' }] });
     expect(shell.run(saveSongDraft, account).say).toBe('Dawn was changed meanwhile. The Library has both songs now');
-    expect(item('Dawn')?.content).toBe('Amazing grace');
+    expect(item(id)?.content).toBe('Amazing grace');
+    if (from) expect(selectedCue(shell.state.queue).content).toBe('[Verse 1]\nAmazing');
     expect(shell.state.library.items[0]).toMatchObject({ name: 'Dawn', content: '[Verse 1]\nAmazing' });
   });
 
