@@ -99,11 +99,15 @@ test('without its projector an output comes to the first display', async () => {
   expect(await program.isFullScreen()).toBe(false);
 });
 
-test('an output that fills today’s projector stays there, whichever one it was saved on', async () => {
-  open('output=program');
-  await outputs.place('program', projector, true);
-  expect(await outputs.restore([{ ...layout, displayId: 'at home' }])).toEqual({ missing: [], warnings: [] });
-  expect(await outputs.capture()).toEqual([layout]);
+test.each([
+  ['Program', 'output=program', 'program', true],
+  ['a stage monitor', 'output=program&channel=output-aux', 'channel:output-aux', false],
+])('%s stays on today’s projector, whichever one it was saved on', async (_, query, key, fullscreen) => {
+  open(query);
+  await outputs.place(key, projector, fullscreen);
+  const standing = { ...layout, key, fullscreen };
+  expect(await outputs.restore([{ ...standing, displayId: 'at home' }])).toEqual({ missing: [], warnings: [] });
+  expect(await outputs.capture()).toEqual([standing]);
 });
 
 const desk = { x: 0, y: 0, width: 1920, height: 1080 };

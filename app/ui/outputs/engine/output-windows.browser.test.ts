@@ -67,6 +67,31 @@ test.each<[string, Successor, OutputWindowLayout, boolean]>([
   expect(asked).toEqual([leaves ? [saved] : []]);
 });
 
+/** It stands in a window that is as large as its display. */
+const monitor = (x: number): OutputWindowLayout => ({
+  ...program(x, 'stage'),
+  key: 'channel:output-aux',
+  fullscreen: false,
+});
+
+test.each([
+  ['stays where it is, not beside the console', 80, false],
+  ['goes to another display', 2000, true],
+])('a stage monitor that a recall has elsewhere %s', async (_, saved, leaves) => {
+  const { windows, asked } = open([0, 1000, 2000], monitor(1000));
+  await windows.arrange([monitor(saved)]);
+  expect(asked).toEqual([leaves ? [monitor(saved)] : []]);
+});
+
+test('a stage monitor that somebody has dragged aside keeps its chosen display through a recall', async () => {
+  const { shell, windows, displays } = open([0, 1000, 2000], monitor(2000));
+  const channelOf = () => shell.state.outputs.channels.find(({ id }) => id === 'output-aux');
+  const [, chosen] = idsOf(displays);
+  await windows.chooseChannelDisplay({ id: 'output-aux', label: '', feed: 'stage' }, chosen);
+  await windows.arrange([]);
+  expect(channelOf()?.displayId).toBe(chosen);
+});
+
 test.each([
   ['program', 1],
   ['channel:output-aux', 0],
