@@ -328,6 +328,10 @@ describe('a snapshot from the week', () => {
       'where a fader had been pulled back to zero',
       ({ desk }) => desk.setWorkspace({ programmer: { Pulpit: { intensity: 0 }, Choir: {} } }),
     ],
+    [
+      'where a light had a colour, and no intensity',
+      ({ desk }) => desk.setWorkspace({ programmer: { Wash: { red: 1 } } }),
+    ],
   ])('that was saved %s leaves the lights as they are', async (_, prepare) => {
     const { frames } = await recallInService(prepare);
     const { frames: undisturbed } = await recallInService(prepare, false);

@@ -1,5 +1,6 @@
 import { isFlag, isText } from '../../../shared/check.ts';
 import { defaultConsoleWorkspace, type LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
+import { completeLook } from '../../../shared/lighting/looks.ts';
 import type { LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
 import { type LightingShow, newLightingShow } from '../../../shared/lighting/show.ts';
 import { fittedPlayback, validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
@@ -78,7 +79,7 @@ export function registerLightingSection(shell: Shell, { storage }: Services, eng
     // Output may have been off where the snapshot was prepared. No light goes out for that.
     const now = desk.state.get();
     const onStage = withStageOf(desk, show, workspace.blackout);
-    const playsOn = desk.isInUse && isLit(onStage) && !isLit(recalled);
+    const playsOn = desk.isInUse && isSet(onStage) && !isLit(recalled);
     return desk.recall(
       playsOn ? onStage : recalled,
       enabled || now.engineEnabled,
@@ -126,10 +127,17 @@ function withHandsOf(
   return fittedWorkspace({ ...workspace, programmer, groupLevels, master, blackout }, show);
 }
 
-/** Whether anything played, or was lit by hand: a fader that was pulled back to zero lights nothing. */
-const isLit = ({ workspace: { programmer }, playback }: LightingSnapshotData): boolean =>
+/** Whether anything plays, or is set by hand. A fader that was pulled back to zero sets nothing. */
+const isSet = ({ workspace: { programmer }, playback }: LightingSnapshotData): boolean =>
   [playback?.target ?? {}, playback?.effectPhases ?? []].some((part) => Object.keys(part).length > 0) ||
   Object.values(programmer).some((levels) => Object.values(levels).some((level) => level > 0));
+
+/** Of a light whose intensity is at zero, a colour that was set by hand lights nothing. */
+function isLit(data: LightingSnapshotData): boolean {
+  const look = completeLook(data.show, data.workspace.programmer);
+  const lit = Object.entries(data.workspace.programmer).filter(([id]) => look[id]?.intensity !== 0);
+  return isSet({ ...data, workspace: { ...data.workspace, programmer: Object.fromEntries(lit) } });
+}
 
 /** A show that was saved on a dark stage, with what plays now. Whoever wants a dark moment saves it with a blackout. */
 function withStageOf(desk: LightingConsole, show: LightingShow, isDarkened: boolean): LightingSnapshotData {
