@@ -127,12 +127,23 @@ describe('a stage that is left lit', () => {
     data: { show: edited, workspace: defaultConsoleWorkspace() },
     wasHeard: true,
   };
+  const playing = {
+    ...{ baseLook: {}, target: show.scenes[0]?.look, delayRemaining: 0, fadeRemaining: 9000, fadeCurve: 'linear' },
+    ...{ followRemaining: null, paused: false, activeScene: 'lit', listId: '', cueIndex: -1, sceneId: 'lit' },
+    ...{ places: [], effectPhases: [], speed: 1, tempo: null },
+  };
+  const recalledIn = (show: LightingShow) => ({
+    type: 'global-snapshot',
+    data: { show, workspace: defaultConsoleWorkspace(), playback: playing },
+    agoMs: 9000,
+  });
 
   test.each<[string, (stage: Stage) => unknown, string, object]>([
     ['was reloaded', reload, '/show', show],
     ['fell silent', ({ fallSilent }) => fallSilent(), '/show', show],
     ['has many groups dimmed', reload, '/command', manyGroups],
     ['has edited its show meanwhile', reload, '/command', heardBefore],
+    ['has recalled a snapshot meanwhile', reload, '/command', recalledIn(show)],
   ])('never blinks while the page of a console that %s comes back', async (_, leave, path, begin) => {
     const stage = await onStage();
     const asked = next(stage);

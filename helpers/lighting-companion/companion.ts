@@ -286,7 +286,7 @@ export class Companion {
     if (type === 'show') return undefined;
     if (wasHeard === true) return command;
     // A page that was reloaded knows its levels, but not how far the scene has come.
-    return { type, data: { playback: left.snapshot()?.playback, ...asRecord(data) } };
+    return { ...asRecord(command), data: { playback: left.snapshot()?.playback, ...asRecord(data) } };
   }
 
   #startEngine(): LightingEngine {
