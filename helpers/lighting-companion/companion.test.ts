@@ -144,6 +144,7 @@ describe('a stage that is left lit', () => {
     ['has many groups dimmed', reload, '/command', manyGroups],
     ['has edited its show meanwhile', reload, '/command', heardBefore],
     ['has recalled a snapshot meanwhile', reload, '/command', recalledIn(show)],
+    ['has recalled an older show meanwhile', reload, '/command', recalledIn(edited)],
   ])('never blinks while the page of a console that %s comes back', async (_, leave, path, begin) => {
     const stage = await onStage();
     const asked = next(stage);

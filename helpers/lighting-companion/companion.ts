@@ -273,7 +273,9 @@ export class Companion {
   #takeUp(left: LightingEngine, command: unknown): unknown {
     const { type, data, wasHeard } = asRecord(command);
     const isSame = wasHeard === true || begins(command, left.show);
-    if (this.#darkening && isSame) this.#darkenLater();
+    // After a recall it may be another show, which comes with what plays.
+    const staysLit = isSame || asRecord(data).playback !== undefined;
+    if (this.#darkening && staysLit) this.#darkenLater();
     else if (this.#darkening) void this.disarm();
     clearTimeout(this.#forgetting);
     this.#left = undefined;
