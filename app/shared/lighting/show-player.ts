@@ -226,7 +226,7 @@ export class ShowPlayer {
         refuseUnless(isNumberInRange(agoMs, 0, Number.MAX_SAFE_INTEGER), 'Invalid lighting snapshot age');
         if (wasHeard === true && this.loaded) this.edit(this.loaded, data.show, now);
         else this.restore(data, now - agoMs, agoMs);
-        this.setHand(data.workspace);
+        this.setHand(data.workspace, now);
         break;
       }
       case 'edit':
@@ -364,13 +364,13 @@ export class ShowPlayer {
     this.effects.moveTo(show.effects);
   }
 
-  private setHand({ programmer, groupLevels, master, blackout }: LightingWorkspaceState): void {
+  private setHand({ programmer, groupLevels, master, blackout }: LightingWorkspaceState, now: number): void {
     for (const glide of [this.masterGlide, this.groupGlide, this.heldGlide]) glide.end();
     this.program(this.needed(), programmer);
     this.setGroupMasters(groupLevels);
     this.master = master;
+    if (this.blackout && !blackout) this.blackoutReleasedAt = now;
     this.blackout = blackout;
-    this.blackoutReleasedAt = Number.NEGATIVE_INFINITY;
   }
 
   /** As it played at that time. */

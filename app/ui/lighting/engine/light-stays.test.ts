@@ -376,6 +376,18 @@ describe('a snapshot from the week', () => {
     expect(pass(1000).at(-1)).not.toEqual([]);
   });
 
+  test('lets the lights rise out of a blackout that it ends', async () => {
+    const { desk, engines, pass } = play(secondCue);
+    const registry = snapshotsOfLights(engines);
+    const lit = registry.capture(OWNER, 'Lit');
+    desk.setBlackout(true);
+    pass(1000);
+    await registry.recall(lit, OWNER);
+    const pulpit = pass(1000).map((frame) => new Map(frame).get(1) ?? 0);
+    expect(pulpit.at(-1)).toBe(128);
+    expect(Math.max(...pulpit.slice(0, 4))).toBeLessThan(3 * STEP);
+  });
+
   test('leaves forms and selection to whoever works at the lights', async () => {
     const { desk, engines } = openStage();
     const registry = snapshotsOfLights(engines);
