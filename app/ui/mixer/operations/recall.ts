@@ -41,8 +41,8 @@ export const withPresentSockets = (
     const { id, armed, inputSource } = channel;
     if (inputSource !== 'primary') return channel;
     const had = present.find((one) => one.id === id && guestOfSource(one.inputSource) === undefined);
-    // Switched off, it may be free for a guest.
-    if (!had) return armed ? { ...channel, inputSource: 'none' } : channel;
+    // Switched off and without a name, it may be free for a guest.
+    if (!had) return armed || !isUnnamed(channel) ? { ...channel, inputSource: 'none' } : channel;
     const [kept = channel] = keepingUnavailable([channel], [channel], [had]);
     return { ...kept, armed };
   });
