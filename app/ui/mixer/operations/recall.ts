@@ -121,7 +121,12 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[], ofSon
     (inputsOf(channel).length > 0 || isWaiting(channel)) &&
     guestOfSource(channel.inputSource) === undefined;
   const seated = new Set(guestStrips({ ...state, mixer: { ...mixer, channels } }).map(({ id }) => id));
-  const newer = mixer.channels.filter(({ id }) => !taken.has(id) && !seated.has(id));
+  /** Its song plays on, and the microphone closes that came with it. */
+  const isPlayedOn = (channel: AudioChannel) =>
+    isTakenBack(channel) && ofSong.includes(channel.id) && !recordedIds.includes(channel.id);
+  const newer = mixer.channels
+    .filter(({ id }) => !taken.has(id) && !seated.has(id))
+    .map((one): AudioChannel => (isPlayedOn(one) ? { ...one, inputSource: 'none' } : one));
   const isPlayed = (channel: AudioChannel) => isSameService && !hasInput(channel) && ofSong.includes(channel.id);
   const voices = newer.filter((one) => recordedIds.includes(one.id) || isPlayed(one) || goesOn(one));
   const atWork = new Set([...seated, ...voices.map(({ id }) => id)]);

@@ -356,6 +356,25 @@ test('a recorded choir is heard on with its song, though a snapshot opens its mi
   expect(await recall(before)).toContain('Choir muted: another strip has that input');
 });
 
+test('a recorded choir whose strip came by a recall is heard on through “Undo recall”, and its microphone closes', async () => {
+  const { shell, studio, engine, mixing, save, recall } = await openInBooth();
+  const before = await save();
+  await studio.files.importAudioFiles([new File([steadyWav(8)], 'Choir.wav')]);
+  const [choir = ''] = Object.keys(engine.song.tracks);
+  await changeChannelInput(shell, mixing, choir, { inputSource: 'primary' });
+  const hymn = await save();
+  await recall(before, 'file');
+  expect(channelOf(shell.state.mixer, choir)).toBeUndefined();
+  await mixing.startMixer('desk');
+  await recall(hymn);
+  await studio.tracks.prepareStudioEngine();
+  await engine.play();
+  const strip = mixing.graph?.strips.get(choir);
+  await recall(before, 'before');
+  expect([engine.state, mixing.graph?.strips.get(choir) === strip]).toEqual(['playing', true]);
+  expect(channelOf(shell.state.mixer, choir)).toMatchObject({ mute: false, inputSource: 'none' });
+});
+
 /** In the menu of the selected channel, or of the space beside it. */
 function menuOf({ shell, engines }: Awaited<ReturnType<typeof open>>) {
   const menus = engines.get(trackMenus);
