@@ -38,10 +38,10 @@ export async function restoreOutputWindows(
   const gone = new Set<string>();
   for (const key of missing) if (!(await windows.reopen(key))) gone.add(key);
   const wanted = layouts.filter(({ key }) => !gone.has(key));
-  let result = await windows.arrange(wanted);
+  let result = await windows.arrange(wanted, missing);
   for (let tries = 0; result.missing.length > 0 && tries < MOST_TRIES; tries += 1) {
     await wait(ARRANGE_AGAIN_MS);
-    result = await windows.arrange(wanted);
+    result = await windows.arrange(wanted, missing);
   }
   return [
     ...new Set([

@@ -75,11 +75,12 @@ const monitor = (x: number): OutputWindowLayout => ({
 });
 
 test.each([
-  ['stays where it is, not beside the console', 80, false],
-  ['goes to another display', 2000, true],
-])('a stage monitor that a recall has elsewhere %s', async (_, saved, leaves) => {
+  ['stays where it is, not beside the console', 80, [], false],
+  ['goes to another display', 2000, [], true],
+  ['comes beside the console if it was opened again over Program', 80, ['channel:output-aux'], true],
+])('a stage monitor that a recall has elsewhere %s', async (_, saved, reopened, leaves) => {
   const { windows, asked } = open([0, 1000, 2000], monitor(1000));
-  await windows.arrange([monitor(saved)]);
+  await windows.arrange([monitor(saved)], reopened);
   expect(asked).toEqual([leaves ? [monitor(saved)] : []]);
 });
 
