@@ -58,6 +58,7 @@ import { askBeforeClosing } from './windows/ask-before-closing.ts';
 import { askWhenSilent } from './windows/ask-when-silent.ts';
 import { ConsolePage } from './windows/console-page.ts';
 import { hideOnClose } from './windows/hide-on-close.ts';
+import { loadWhileEmpty } from './windows/load-while-empty.ts';
 import { menuCommands } from './windows/menu-commands.ts';
 import { menuRequests } from './windows/menu-requests.ts';
 import { MessageBoxes } from './windows/message-boxes.ts';
@@ -394,5 +395,6 @@ async function openConsole(): Promise<void> {
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});
   await checkInterface(sources.ui);
   await platform.clearOfflineCopies(ORIGIN);
+  void loadWhileEmpty(mainWindow, firstPage);
   await mainWindow.load(firstPage);
 }
