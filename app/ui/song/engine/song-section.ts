@@ -28,12 +28,12 @@ export const songSection = (shell: Shell, engine: SongEngine): SnapshotParticipa
   validate: (section) => validateSongArrangement(section),
   blank: defaultSongArrangement,
   restore(song) {
+    // The next moment of a song that is playing: the band goes on, whatever else changes.
+    if (sameContent(engine.song, song)) return [];
     // Also while a take that has ended becomes clips: they belong to this song.
     if (shell.state.mixer.take.recording || engine.recording || engine.captureActive) {
       return ['Song continues during recording'];
     }
-    // The next moment of a song that is playing: the band goes on, whatever else changes.
-    if (sameContent(engine.song, song)) return [];
     if (isMoment(shell.state) && engine.state === 'playing' && !isAnother(song, engine.song)) {
       return ['The song plays on as it is by now'];
     }
