@@ -66,6 +66,8 @@ export type MixerState = {
   readonly strangerIds: readonly string[];
   /** Of those and the guests, whom only a bus or a group kept silent. */
   readonly silentIds: readonly string[];
+  /** The last recall leaves strips, ways and effects as they are: its mixer was never set up. */
+  readonly staysAsIs: boolean;
   /** What came by a recall, and goes as it is taken back: channels by their ids, and sound that no hand has opened since. */
   readonly openedByRecall: readonly (string | RecalledSound)[];
   readonly songPanelOpen: boolean;
@@ -116,6 +118,7 @@ export const initialMixer: MixerState = {
   take: { recording: false, recordedIds: [], playbackIds: [] },
   strangerIds: [],
   silentIds: [],
+  staysAsIs: false,
   openedByRecall: [],
   songPanelOpen: false,
   stereoActive: false,

@@ -52,6 +52,7 @@ export const recallDesk: Operation<
   [recalled: Partial<Pick<MixerState, 'routing' | 'chains' | 'plugins' | 'eqBypass'>>]
 > = (state, moment, { routing, chains, plugins, eqBypass }) => {
   const { mixer } = state;
+  if (mixer.staysAsIs) return {};
   const ids = [...new Set([...guestStrips(state).map(({ id }) => id), ...mixer.strangerIds])];
   const kept = routing && keepingRoutes(routing, mixer.routing, ids, mixer.take.recordedIds);
   return changeMixer(state, moment, {
