@@ -69,6 +69,13 @@ const mended = [
   ],
   ['a snapshot is saved', 'the mixer starts or stops', 'a snapshot is recalled › 1'],
   ['the mixer starts or stops', 'a speaker comes › to a muted bus', 'another account signs in'],
+  // What a recall had brought, and its end taken away, a scene brought back by hand.
+  [
+    ...['the mixer starts or stops', 'a template is saved', 'a snapshot is saved', 'a speaker comes › to the master'],
+    ...['a snapshot is saved', 'another account signs in', 'mixer › saveAudioScene', 'another account signs in'],
+    ...['a snapshot is recalled › 1', 'a snapshot is recalled › 2', 'a recall is taken back'],
+    ...['a template is recalled › 1', 'a mixer scene is recalled › 1', 'a recall is taken back'],
+  ],
   ['a guest comes › Ann', 'program › chooseGuestBackground › 1 › Hosanna', 'the page is loaded anew'],
 ];
 
