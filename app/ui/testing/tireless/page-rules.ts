@@ -61,7 +61,8 @@ export const pageRules: readonly Rule<Page>[] = [
         if (changed.length === 0) return undefined;
         if (/^(phone|pad|key|snapshot)/.test(whoActs(step))) return undefined;
         const hand = page.underHand;
-        if (hand && (reachesAudience(hand.name) || /Program|on air|LIVE|TAKE/i.test(hand.words))) return undefined;
+        if (hand && (reachesAudience(hand.name) || /Program|on air|LIVE|TAKE|^Undo recall|^Moment/i.test(hand.words)))
+          return undefined;
         return `Program has another ${changed.map(([key]) => key).join(', ')} ${JSON.stringify(hand)}`;
       };
     },
