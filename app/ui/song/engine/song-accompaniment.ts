@@ -31,6 +31,7 @@ export function songAccompaniment(engine: SongEngine, tracks: SongTracks): Accom
       engine.captureActive = true;
       engine.midi.beginRecording();
       await engine.play(onStart);
+      refuseUnless(engine.state === 'playing', engine.failure || 'Song playback did not start');
       stopFollowing = engine.subscribe(() => engine.state === 'stopped' && onStopped());
     },
     finish: () =>
