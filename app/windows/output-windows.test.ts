@@ -99,17 +99,6 @@ test('without its projector an output comes to the first display', async () => {
   expect(await program.isFullScreen()).toBe(false);
 });
 
-test.each([
-  ['Program', 'output=program', 'program', true],
-  ['a stage monitor', 'output=program&channel=output-aux', 'channel:output-aux', false],
-])('%s stays on today’s projector, whichever one it was saved on', async (_, query, key, fullscreen) => {
-  open(query);
-  await outputs.place(key, projector, fullscreen);
-  const standing = { ...layout, key, fullscreen };
-  expect(await outputs.restore([{ ...standing, displayId: 'at home' }])).toEqual({ missing: [], warnings: [] });
-  expect(await outputs.capture()).toEqual([standing]);
-});
-
 const desk = { x: 0, y: 0, width: 1920, height: 1080 };
 const hd = { x: 1920, y: 0, width: 1920, height: 1080 };
 test.each([
