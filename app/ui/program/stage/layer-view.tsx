@@ -15,13 +15,15 @@ type LayerProps = {
 };
 
 /**
- * A corner too small and too faint to be seen, over the whole picture. A film that is hidden, or lies beneath it, has no
- * frame ready when it is shown: on a busy computer it stays black for a second.
+ * A spot too small and too faint to be seen, over the whole picture. A film that is hidden, or lies beneath it or beyond
+ * its edges, has no frame ready when it is shown: on a busy computer it is missing for a second. So the layer isn't yet
+ * where it will stand, and shows its middle: its corners may be empty.
  */
 const unseen: CSSProperties = {
   zIndex: 1,
   opacity: 0.004,
-  clipPath: 'inset(0 calc(100% - 4px) calc(100% - 4px) 0)',
+  clipPath: 'inset(calc(50% - 2px))',
+  transform: 'none',
 };
 
 /**

@@ -28,15 +28,27 @@ export function notePainted(canvas: HTMLCanvasElement): void {
 const shownOf = new WeakMap<HTMLVideoElement, unknown>();
 const watched = new WeakSet<HTMLVideoElement>();
 
-/** It has data a while before its first frame is on the page: shown by then, it would be black. */
+/** A still picture has no second frame. */
+const STILL_MS = 300;
+
+/**
+ * It has data a while before its first frame is on the page: shown by then, it would be black. The browser tells of that
+ * frame too early as well: it is there once the second one comes.
+ */
 function hasShown(video: HTMLVideoElement): boolean {
   const source = video.srcObject ?? video.currentSrc;
   if (shownOf.get(video) === source) return true;
   if (!watched.has(video)) {
     watched.add(video);
     video.requestVideoFrameCallback(() => {
-      watched.delete(video);
-      shownOf.set(video, video.srcObject ?? video.currentSrc);
+      const shown = video.srcObject ?? video.currentSrc;
+      const tell = (): void => {
+        clearTimeout(still);
+        watched.delete(video);
+        shownOf.set(video, shown);
+      };
+      const still = setTimeout(tell, STILL_MS);
+      video.requestVideoFrameCallback(tell);
     });
   }
   return false;
