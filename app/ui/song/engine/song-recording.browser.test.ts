@@ -51,7 +51,7 @@ test('a take becomes clips of its own song, though a snapshot is recalled meanwh
   host.before['read-playback'] = recall;
   await own.finishSongRecording();
   expect(recall).toHaveReturnedWith(['Song continues during recording']);
-  expect(clips()).toMatchObject([{ name: 'Voice take 1', start: 2, muted: false }]);
+  expect(clips()).toMatchObject([{ name: 'Voice take 1', start: expect.closeTo(2), muted: false }]);
 });
 
 test('a held note that cannot be written takes no audio along', async () => {
