@@ -71,8 +71,14 @@ export const noteBundled = () => ({
 
 /** Call it when all is built. @param {string} ui */
 export async function writeNotices(ui) {
-  const waiting = [...copied];
-  for (const name of waiting) if (existsSync(modules + name)) waiting.push(...Object.keys(note(modules + name)));
+  const waiting = copied.map((name) => join(modules, name));
+  for (const folder of waiting) {
+    if (!existsSync(folder)) continue;
+    for (const name of Object.keys(note(folder))) {
+      const own = join(folder, 'node_modules', name);
+      waiting.push(existsSync(own) ? own : join(modules, name));
+    }
+  }
 
   const sorted = [...notices.values()].sort((one, other) => one.name.localeCompare(other.name));
   const texts = sorted.map(({ name, version, license, text }) => `${name} ${version} (${license})\n\n${text}`);
