@@ -1,7 +1,7 @@
 import type { Cue } from '../../queue/model/cue.ts';
 import type { Production } from './derived.ts';
 import type { ProgramSlice } from './program-state.ts';
-import { retimeLayersOnTake } from './retime.ts';
+import { type Anew, retimeLayersOnTake } from './retime.ts';
 
 type OnAir = Pick<ProgramSlice, 'liveCue' | 'liveSongLineOffset' | 'liveLinesPerScroll'>;
 
@@ -14,7 +14,7 @@ export function cueOnAir(
   cue: Cue,
   now: number,
   lineOffset = 0,
-  anew = false,
+  anew?: Anew,
 ): OnAir {
   return {
     liveCue: retimeLayersOnTake(cue, program.liveCue, now, anew),

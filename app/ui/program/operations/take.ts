@@ -13,7 +13,7 @@ import { fitLayerToDuration } from '../model/fit-layer.ts';
 import { cueOnAir } from '../model/on-air.ts';
 import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
-import { retimeLayersOnTake } from '../model/retime.ts';
+import { type Anew, retimeLayersOnTake } from '../model/retime.ts';
 
 /** A lookup that takes longer keeps nobody from taking what Preview shows. */
 const LOOKUP_MS = 2000;
@@ -34,12 +34,14 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
   const { program } = state;
   const take = takeOf(state, cue, mode, lineOffset);
   if (!anew && sameContent(program.lastTake, take)) return { say: whyUnseen(program) };
+  // After a start, Program may be last Sunday’s, whose countdown is over; or a page was loaded anew in mid-film.
+  const again = anew ? 'all' : program.lastTake ? undefined : 'ended';
   return {
     state: {
       ...state,
       program: {
         ...program,
-        ...(mode === 'layer' ? takenLayers(state, cue, now) : cueOnAir(state, cue, now, lineOffset, anew)),
+        ...(mode === 'layer' ? takenLayers(state, cue, now, again) : cueOnAir(state, cue, now, lineOffset, again)),
         programMasterEffects: program.previewMasterEffects,
         blackout: false,
         graphicsCleared: false,
@@ -67,10 +69,10 @@ const takeOf = ({ program, queue }: Production, cue: Cue, mode: LiveMode, lineOf
   textFormat: program.textFormat,
 });
 
-function takenLayers(production: Production, cue: Cue, now: number): Partial<ProgramSlice> {
+function takenLayers(production: Production, cue: Cue, now: number, anew?: Anew): Partial<ProgramSlice> {
   const { program } = production;
   const onAir = { ...layerProgramCue(production), id: cue.id };
-  const layers = retimeLayersOnTake(cue, onAir, now).composition?.layers ?? [];
+  const layers = retimeLayersOnTake(cue, onAir, now, anew).composition?.layers ?? [];
   return {
     liveLayerProgramLayers: layers
       .filter((layer) => layer.id !== LAYER_BACKGROUND_ID)
