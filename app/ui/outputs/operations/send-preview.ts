@@ -10,7 +10,7 @@ export const sendPreviewToOutput: Operation<[channel: OutputChannel]> = (state, 
   const { contentCueId, ...rest } = channel;
   const content = frozen({
     ...programState(state),
-    cue: retimeLayersOnTake(previewCue(state), channel.content?.cue, now),
+    cue: retimeLayersOnTake(previewCue(state), channel.content?.cue, now, 'ended'),
     masterEffects: state.program.previewMasterEffects,
   });
   const changed: OutputChannel = { ...rest, feed: 'program', content };
