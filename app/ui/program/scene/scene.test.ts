@@ -49,6 +49,15 @@ test.each([
   expect(layerContent(film, picture, atStart, null)).toMatchObject({ source: { type: 'video', repeats } });
 });
 
+test.each([
+  [30, 200, 30],
+  [30, 20, 20],
+])('of a film that lies over %s seconds and is cut at %s the audience sees %s', (duration, videoTrimEnd, to) => {
+  const media = { importedSource: '/film.mp4', importedMediaType: 'video' } as const;
+  const film = { ...layerOfKind('video', 'film'), ...media, duration, videoTrimEnd };
+  expect(layerContent(film, picture, atStart, null)).toMatchObject({ source: { from: 0, to } });
+});
+
 test('the message of a countdown that is over replaces the words above it', () => {
   const timer = { ...defaultTimer(), durationMs: 1000, startedAt: 0, finish: 'message' } as const;
   const layer = { ...layerOfKind('countdown', 'opener'), timer };
