@@ -1,10 +1,13 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { sampleImage } from '../gallery/scenes.ts';
+import { notePainted } from '../../video/engine/live-frames.ts';
+import { composed, ground, sampleImage } from '../gallery/scenes.ts';
 import { ImageCache } from '../looks/images.ts';
+import type { CompositeLayer } from '../model/layer.ts';
 import { defaultLiveBackground } from '../model/live-background.ts';
 import type { VideoSource } from '../scene/scene-layer.ts';
+import { Changeover } from './changeover.ts';
 import { Frames } from './frames.ts';
-import { LivePictures } from './live-pictures.ts';
+import { LivePictures, livePictures } from './live-pictures.ts';
 import { ShaderPictures } from './shader-pictures.ts';
 import { ShaderRenderer } from './shader-renderer.ts';
 import { VideoPlayer } from './video-player.ts';
@@ -29,6 +32,32 @@ test('closing a view of a layer uncovers the older one, and leaves other surface
   expect(pictures.find('program', 'film')).toBe(older);
   closeOlder();
   expect(pictures.find('program', 'film')).toBeUndefined();
+});
+
+test('a camera that was covered by a film comes back once it has a new frame', () => {
+  const there = (...layers: readonly { readonly id: string }[]) => {
+    for (const { id } of layers) {
+      const canvas = document.createElement('canvas');
+      notePainted(canvas);
+      onTestFinished(livePictures.show('hall', id, canvas));
+    }
+  };
+  const camera = ground({ deviceId: 'pulpit' });
+  const film = ground({ importedSource: '/sea.mp4', importedMediaType: 'video' });
+  const changeover = new Changeover('hall');
+  const idsWith = (layer: CompositeLayer) => {
+    const { picture, coming } = changeover.at(composed([layer]), Date.now());
+    return [picture, coming].map((parts) => parts.flatMap((part) => (part.kind === 'layer' ? part.id : [])));
+  };
+  there(camera);
+  expect(idsWith(camera)).toEqual([[camera.id], []]);
+  expect(idsWith(film)).toEqual([[camera.id], [film.id]]);
+  there(film);
+  expect(idsWith(film)).toEqual([[camera.id, film.id], []]);
+  const [shown, coming = []] = idsWith(camera);
+  expect([shown, coming.length]).toEqual([[film.id], 1]);
+  there(...coming.map((id) => ({ id })));
+  expect(idsWith(camera)).toEqual([[film.id, ...coming], []]);
 });
 
 const tenSeconds = Array.from({ length: 600 }, (_, frame) => 2 + frame / 60);
