@@ -15,7 +15,7 @@ export type Block = {
 
 type Room = { readonly width: number; readonly height: number; readonly pitch?: number; readonly smallest?: number };
 
-/** The words as large as they are wanted, or as large as the room allows. They are broken at blanks; only a word that
+/** The words as large as they are wanted, or as large as the room allows. They are broken between words; only one that
  * is wider than the room comes in pieces. */
 export function fittedBlock(
   text: string,
