@@ -17,9 +17,17 @@ test.each([
   ['12 detected sections', 'Doxology'],
   ['Imported song 3', 'Doxology'],
   ['Custom', 'Doxology'],
+  ['F#m', 'Doxology'],
+  ['22025', 'Doxology'],
+  ['245', '245'],
 ])('above a song with the reference “%s” the audience reads “%s”', (reference, heading) => {
   const cue = { ...defaultProgramState.cue, type: 'song', title: 'Doxology', reference } as const;
   expect(sceneOf({ ...defaultProgramState, cue }).at(-1)).toMatchObject({ heading });
+});
+
+test('a number over an announcement is meant for the audience', () => {
+  const cue = { ...defaultProgramState.cue, type: 'announcement', title: 'Giving', reference: '77977' } as const;
+  expect(sceneOf({ ...defaultProgramState, cue }).at(-1)).toMatchObject({ heading: '77977' });
 });
 
 test('over a new church’s first announcements no note for the operator is read out', () => {
@@ -35,7 +43,7 @@ test('over a new church’s first announcements no note for the operator is read
 test('no note of the library’s own songs stands over their words', () => {
   const songs = [...starterLibraryItems, ...songPackCatalog.flatMap(({ items }) => items)];
   const notes = new Set(songs.flatMap(({ type, detail }) => (type === 'song' ? detail : [])));
-  expect([...notes].filter((reference) => songHeading({ reference, title: '' }) !== '')).toEqual([]);
+  expect([...notes].filter((reference) => songHeading({ reference, title: '', type: 'song' }) !== '')).toEqual([]);
 });
 
 const atStart = { now: 0, time: 0, playing: true, repeats: false, since: 0, camera: '', isEdited: false };
