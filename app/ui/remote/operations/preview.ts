@@ -1,5 +1,6 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import type { LibraryItem } from '../../library/model/library-item.ts';
+import { NO_LYRICS_YET } from '../../library/model/song-pack.ts';
 import { withPassage } from '../../library/operations/passages.ts';
 import { type Cue, cueAccentColors } from '../../queue/model/cue.ts';
 import { activeCues, withActiveCues } from '../../queue/model/playlists.ts';
@@ -18,12 +19,17 @@ export function mustBeInPlaylist({ program }: State): void {
   if (program.liveTabMode === 'layer') throw new Refusal('Switch to Playlist first');
 }
 
-/** Into the playlist and Preview. Somebody has to TAKE it. */
+/**
+ * Into the playlist and Preview. Somebody has to TAKE it. One that is listed stays as it was prepared there, and gets its
+ * words if it still waits for them.
+ */
 export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
   mustAllowPreview(state);
   const before = activeCues(state.queue);
   const isListed = before.some(({ id }) => id === cue.id);
-  const cues = isListed ? before.map((one) => (one.id === cue.id ? cue : one)) : [...before, cue];
+  const withWords = (one: Cue): Cue =>
+    one.id === cue.id && one.content === NO_LYRICS_YET ? { ...one, content: cue.content } : one;
+  const cues = isListed ? before.map(withWords) : [...before, cue];
   const chosen = withCueChosen({ ...state, queue: withActiveCues(state.queue, cues) }, cue.id);
   return {
     state: { ...chosen, queue: { ...chosen.queue, selectedSongLineOffset: 0 } },
