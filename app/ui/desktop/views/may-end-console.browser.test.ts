@@ -54,6 +54,10 @@ test('a link that would take the console’s place asks first while something ru
   });
   await page.getByRole('button', { name: 'Leave' }).click();
   expect(await left).toBe('/desktop-backgrounds');
+
+  // “Administrator login”, in the administrator's console.
+  expect(await goes({ href: location.href })).toBe(false);
+  await page.getByText('Cancel').click();
 });
 
 test('a plain browser asks before its tab is closed while something runs', () => {

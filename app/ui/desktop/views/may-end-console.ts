@@ -70,7 +70,9 @@ export function askBeforeLeaving({ bridge }: Pick<Services, 'bridge'>): () => vo
       isGoingElsewhere = false;
     });
     const production = openedProduction.get();
-    const leaves = event.navigationType === 'push' && !event.destination.sameDocument && event.downloadRequest === null;
+    // A link to the page that is open already replaces it.
+    const isLink = ['push', 'replace'].includes(event.navigationType);
+    const leaves = isLink && !event.destination.sameDocument && event.downloadRequest === null;
     // The desktop program lets no other site in here: there is nothing to ask.
     if (bridge && new URL(event.destination.url).origin !== window.location.origin) return;
     if (!leaves || isAgreed || !production) return;
