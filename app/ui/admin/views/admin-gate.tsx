@@ -50,7 +50,6 @@ export function AdminGate({ children }: AdminGateProps) {
       refuseUnless(confirmed !== undefined, refusal);
       setPassword('');
       setAdministrator(confirmed);
-      if (window.location.pathname === '/admin') window.history.replaceState(null, '', '/');
       return SIGNED_IN;
     }, UNAVAILABLE);
 

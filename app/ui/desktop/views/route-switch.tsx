@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { AdminGate } from '../../admin/views/admin-gate.tsx';
 import { areas } from '../../areas.ts';
 import { AccountGate } from '../../entrance/views/account-gate.tsx';
@@ -17,8 +17,7 @@ const asked = (signOut: () => Promise<void>) => async (state: State) => {
 
 /** The workspace, for whoever the address and the service let in. */
 export function RouteSwitch() {
-  // Signing in as administrator changes the address, and must not change the page.
-  const [route] = useState(() => chosenRoute(window.location));
+  const route = chosenRoute(window.location);
   const services = useServices();
   useEffect(() => askBeforeLeaving(services), [services]);
   useEffect(() => askBeforeClosing(services), [services]);
