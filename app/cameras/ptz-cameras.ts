@@ -81,7 +81,7 @@ export class PtzCameras {
       refuseUnless(secret !== undefined, NOT_CONNECTED, 'camera-not-connected');
       const how = this.#hasPictureAsked ? 'unasked' : 'asking';
       this.#hasPictureAsked = true;
-      const login = await this.#store.unseal(secret, how).catch(() => undefined);
+      const login = await this.#store.unseal(secret, how);
       refuseUnless(login !== undefined, NOT_CONNECTED, 'camera-not-connected');
       await this.#scan();
       await this.#connect(id, {});
