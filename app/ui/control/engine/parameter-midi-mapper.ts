@@ -1,3 +1,4 @@
+import { Alarm } from '../../../shared/waiting.ts';
 import type { MidiInput } from '../../shell/engine/midi-access.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
@@ -39,6 +40,8 @@ type Parts = {
 const PAUSED = 'mapping paused: its control must be enabled and visible in the original view and selection';
 const UNPLUGGED = 'Mapped MIDI device disconnected / waiting to reconnect';
 
+const READING_MS = 10_000;
+
 /** Lets a controller work any slider, list or check box on screen, as a hand would. */
 export class ParameterMidiMapper implements Engine, MidiTeaching {
   /** Empty: nothing to tell. */
@@ -46,6 +49,7 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
   readonly learning = new Signal<MidiControlTarget | undefined>(undefined);
   readonly #parts: Parts;
   readonly #presses = new MidiPressTracker();
+  readonly #reading = new Alarm();
   #mappings: readonly Mapping[];
   #connection: { readonly ending: AbortController; readonly opened: Promise<void> } | undefined;
   #devices: readonly string[] = [];
@@ -113,7 +117,8 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
   }
 
   cancelLearn(): void {
-    this.#endLearn('MIDI learn cancelled / existing mappings retained');
+    this.#endLearn('');
+    this.#tell('MIDI learn cancelled / existing mappings retained');
   }
 
   has(element: HTMLElement): boolean {
@@ -124,7 +129,7 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     const isIts = isOf(element);
     this.#keep(this.#mappings.filter((mapping) => !isIts(mapping)));
     if (this.learning.get()?.element === element) this.cancelLearn();
-    this.status.set('Parameter MIDI mapping removed');
+    this.#tell('Parameter MIDI mapping removed');
   }
 
   /** Also of controls that are out of sight, which can't be named. */
@@ -160,6 +165,12 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     this.status.set(`Learn MIDI: ${target.label} / ${advice}`);
   }
 
+  /** News goes by itself: it lies over the foot, where what is broken stands. */
+  #tell(news: string): void {
+    this.status.set(news);
+    this.#reading.set(READING_MS, () => this.status.get() === news && this.status.set(''));
+  }
+
   #endLearn(status: string): void {
     this.#endCapture?.();
     this.learning.set(undefined);
@@ -192,7 +203,8 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     this.#keep([...others, { binding, target }]);
     this.#presses.press(target.id, pressureOf(message), performance.now());
     const silenced = this.#parts.taught.targetsBeside(this, message).join(', ');
-    this.#endLearn(
+    this.#endLearn('');
+    this.#tell(
       `${target.label} learned: ${deviceName} / channel ${channel} / ${type.toUpperCase()} ${number}. ` +
         'Saved parameter mapping takes priority for this input; first message consumed.' +
         (silenced && ` While it is there, this input no longer runs: ${silenced}.`),

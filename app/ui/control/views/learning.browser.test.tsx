@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
@@ -146,6 +146,23 @@ test('stored mappings work from the start, rest while disconnected, and survive 
   await expect.element(field('Glow')).toHaveValue('100');
   await teach(pads, 'Loop', 0x90, 36, 90);
   expect(storage.get(KEY)).toEqual([stored, expect.objectContaining({ type: 'note', number: 36 })]);
+});
+
+test('what was learnt is told for a while, and a controller that is gone until it is back', async () => {
+  const { pads } = show();
+  await choose('Learn MIDI', field('Glow'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  pads.play(0xb0, 7, 127);
+  await reads('Glow learned: Pads');
+  vi.advanceTimersByTime(10_000);
+  await expect.element(page.getByText('Glow learned')).not.toBeInTheDocument();
+
+  await choose('Learn MIDI', field('Glow'));
+  pads.play(0xb0, 7, 127);
+  pads.unplug();
+  vi.advanceTimersByTime(10_000);
+  await reads('Mapped MIDI device disconnected');
 });
 
 test('a conflict is asked about although the panel is put away', async () => {
