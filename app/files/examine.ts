@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { join, parse } from 'node:path';
 
 /**
  * A share on the network whose computer went off says nothing at all, and each question that hangs there keeps one of the
@@ -16,3 +17,12 @@ export function askedOnce<T>(ask: (path: string) => Promise<T>): (path: string) 
 
 /** Nothing where there is nothing. */
 export const examine = askedOnce((path): Promise<Stats | undefined> => stat(path).catch(() => undefined));
+
+/** “Sunday (2).mp4” where there is a “Sunday.mp4”: nothing takes the place of another. */
+export async function freePlace(path: string): Promise<string> {
+  const { dir, name, ext } = parse(path);
+  for (let count = 1; ; count += 1) {
+    const place = count === 1 ? path : join(dir, `${name} (${count})${ext}`);
+    if (!(await examine(place))) return place;
+  }
+}

@@ -7,7 +7,7 @@ import { Refusal } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
 import type { ConsolePage } from '../windows/console-page.ts';
 import type { MessageBoxes } from '../windows/message-boxes.ts';
-import { examine } from './examine.ts';
+import { examine, freePlace } from './examine.ts';
 import { usualPlaces } from './usual-places.ts';
 
 /** A share on the network whose computer went off says nothing at all. */
@@ -41,7 +41,7 @@ export class FileDialogs {
     try {
       const { suggestion = '' } = wish;
       const wanted = isAbsolute(suggestion) ? startAt(suggestion) : { folder: this.#lastFolder, name: suggestion };
-      const start = { ...wanted, folder: await placeAt(wanted.folder) };
+      const start = await withFreeName({ ...wanted, folder: await placeAt(wanted.folder) }, suggestion);
       await this.#options.page.show();
       const { path } = (await this.#options.system(wish, start)) ?? { path: await this.#chooseOnConsole(wish, start) };
       // What follows the choice of a folder is most often a file in it.
@@ -90,6 +90,14 @@ export class FileDialogs {
 }
 
 const startAt = (path: string): Start => ({ folder: dirname(path), name: basename(path) });
+
+/** People take what is proposed: that may write over the file of the very `suggestion`, and over no other. */
+async function withFreeName(start: Start, suggestion: string): Promise<Start> {
+  const path = join(start.folder, start.name);
+  if (start.name === '' || path === suggestion) return start;
+  const free = await within(ANSWER_MS, freePlace(path));
+  return free ? startAt(free) : start;
+}
 
 /** Another place once the folder is gone, as with a stick that was pulled. */
 async function placeAt(folder: string | undefined): Promise<string> {

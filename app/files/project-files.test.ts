@@ -43,16 +43,16 @@ test('a new project asks for its place once, and is saved there again without a 
 });
 
 test.each([
-  ['is gone', (path: string) => rm(path)],
-  ['was saved by somebody else since', (path: string) => writeFile(path, project('Prepared at home'))],
-])('a file that %s is asked for, and not written over', async (_, happen) => {
+  ['is gone', 'Easter', (path: string) => rm(path)],
+  ['was saved by somebody else since', 'Easter (2)', (path: string) => writeFile(path, project('Prepared at home'))],
+])('a file that %s is asked for as “%s”, and not written over', async (_, proposed, happen) => {
   const path = join(folder, 'Easter.corvellan-project');
   save.mockResolvedValueOnce(path).mockResolvedValueOnce(undefined);
   const place = await openFiles().request({ op: 'save', text: project() });
   await happen(path);
   const files = await readdir(folder);
   expect(await openFiles().request({ op: 'save', ...Object(place), text: project('Later') })).toBeUndefined();
-  expect(save).toHaveBeenLastCalledWith(path);
+  expect(save).toHaveBeenLastCalledWith(join(folder, `${proposed}.corvellan-project`));
   expect(await readdir(folder)).toEqual(files);
 });
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { mkdir, readFile, rename, rm, stat, statfs } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
@@ -11,7 +11,7 @@ import { type InTurn, inTurn } from '../shared/in-turn.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import { within } from '../shared/waiting.ts';
-import { examine } from './examine.ts';
+import { examine, freePlace } from './examine.ts';
 import type { FileDialogs } from './file-dialogs.ts';
 import type { FileFinisher } from './finish-recording.ts';
 import { writeWholeFile } from './whole-file.ts';
@@ -174,18 +174,9 @@ async function write(recording: Readable, { folder, name, size }: Place, finish?
       () => true,
       (problem) => void console.error(problem),
     );
-    await rename(isFinished ? finished : part, await freePlace(folder, name));
+    await rename(isFinished ? finished : part, await freePlace(join(folder, name)));
     return !finish || isFinished === true;
   } finally {
     await Promise.all([part, finished].map((path) => rm(path, { force: true })));
-  }
-}
-
-/** No recording takes the place of another. */
-async function freePlace(folder: string, name: string): Promise<string> {
-  const ending = extname(name);
-  for (let count = 1; ; count += 1) {
-    const place = join(folder, count === 1 ? name : `${basename(name, ending)} (${count})${ending}`);
-    if (!(await examine(place))) return place;
   }
 }
