@@ -6,7 +6,7 @@ import { changeControl } from '../operations/change-control.ts';
 import { learnKey } from '../operations/learn.ts';
 import { workspaceMidi } from './workspace-midi.ts';
 
-test('the panel names no mapping that a new project has taken away', async () => {
+test('the panel names no mapping that is gone', async () => {
   const midi = virtualMidi();
   const pads = midi.plug('Pads');
   const { shell, engines } = openTestProduction([control], { midi: midi.request });

@@ -4,7 +4,7 @@ import { changeControl } from '../operations/change-control.ts';
 import { learnedStatus } from '../operations/learn.ts';
 import { workspaceMidi } from './workspace-midi.ts';
 
-/** A new project, or a hand, can take away the very mapping that the panel has just named. */
+/** A project's file, or a hand, can take away the very mapping that the panel has just named. */
 export const forgetGoneMappings: NonNullable<Area['start']> = (shell, _, engines) => {
   const stopMidi = shell.watch(
     ({ control }) => control.midiBindings,

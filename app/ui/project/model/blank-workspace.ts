@@ -1,4 +1,3 @@
-import { starterLibraryItems } from '../../library/model/starter.ts';
 import { defaultMixerLayout } from '../../mixer/model/default-layout.ts';
 import { defaultAudioMaster } from '../../mixer/model/master.ts';
 import { defaultMasterEffects } from '../../program/model/effects.ts';
@@ -7,7 +6,7 @@ import type { ProjectData } from '../../shell/model/project-keys.ts';
 import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
 import type { WorkspaceSection } from './workspace-section.ts';
 
-/** The workspace of a new project: empty, with the devices, destinations and looks that the operator has. */
+/** The workspace of a new project: empty, with the library, keys, pads, devices, destinations and looks that are here. */
 export function blankWorkspace(
   { core, settings }: WorkspaceSection,
   newId: (prefix?: string) => string,
@@ -45,8 +44,6 @@ function emptyProduction(playlistId: string, cueId: string): ProjectData {
     playlists: [{ id: playlistId, name: 'Service', cues: [] }],
     selectedCueId: cueId,
     selectedProjectId: '',
-    libraryItems: starterLibraryItems,
-    installedContentPackIds: [],
     activeLibraryFolder: 'All',
     activeLibrary: 'song',
     lastSelectedCue: null,
@@ -68,9 +65,6 @@ function emptyProduction(playlistId: string, cueId: string): ProjectData {
     liveCue: { ...starterSong, id: cueId, title: '', content: '', reference: '', label: '' },
     liveSongLineOffset: 0,
     selectedSongLineOffset: 0,
-    midiBindings: [],
-    keyBindings: [],
-    pluginImports: [],
     blackout: false,
     graphicsCleared: true,
     workspaceMode: 'live',
