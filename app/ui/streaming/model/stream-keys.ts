@@ -62,3 +62,16 @@ export const withSetUpSince = (
     present,
     recalled.filter(({ enabled, connected, ingestUrl }) => (enabled || connected) && ingestUrl.trim() !== ''),
   );
+
+/**
+ * Those of another setup take the place of the present ones, with the newest key of each. `isOlder`: what was set up since
+ * it was saved stays.
+ */
+export function destinationsAfter(
+  present: { readonly destinations: readonly StreamDestination[]; readonly keptKeys: readonly KeptStreamKey[] },
+  saved: readonly StreamDestination[],
+  isOlder: boolean,
+): readonly StreamDestination[] {
+  const destinations = isOlder ? withSetUpSince(saved, present.destinations) : saved;
+  return withKeys(destinations, [...present.keptKeys, ...rememberKeys([], saved)]);
+}
