@@ -1,5 +1,6 @@
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
+import { uniqueById } from '../model/library-item.ts';
 import { ALL_FOLDERS } from '../model/library-state.ts';
 import { mergeById } from '../model/merge-by-id.ts';
 import { pluginKind } from '../model/plugin-import.ts';
@@ -14,11 +15,16 @@ type TextFile = { readonly name: string; readonly text: string };
 
 const importers: Readonly<Record<ImportKind, Operation<[file: TextFile, account: Account]>>> = {
   songs(state, moment, { name, text }, account) {
-    const songs = importSongs(text, name).map((song) => ({ ...song, id: moment.newId('library-song') }));
+    // Another account may have imported the same file, and no song can be deleted: one that is there comes to the top.
+    const songs = importSongs(text, name).map((song) => ({
+      ...song,
+      id: moment.newId('library-song'),
+      ...state.library.items.find((own) => own.name === song.name && own.content === song.content),
+    }));
     if (songs.length === 0) return { say: 'No songs found in import' };
     // Whoever doesn't see them imports them again.
     const inSight = { type: 'song', folder: ALL_FOLDERS, search: '' } as const;
-    const imported = withLibrary(state, { items: [...songs, ...state.library.items], ...inSight });
+    const imported = withLibrary(state, { items: uniqueById(songs, state.library.items), ...inSight });
     return andPublished(
       { state: imported, say: `${songs.length} songs imported` },
       moment,

@@ -355,6 +355,14 @@ test('a search lists what holds its words, and suggests the eight best songs', (
   ]);
 });
 
+test('a song that is imported again stands in the library once, at the top', () => {
+  const { shell, account } = open();
+  const first = shell.state.library.items[0]?.name;
+  for (const name of ['Dawn', 'Noon', 'Dawn'])
+    shell.run(importLibraryFile, account, { name: `${name}.txt`, text: `It is ${name}` }, 'songs');
+  expect(shell.state.library.items.slice(0, 3).map(({ name }) => name)).toEqual(['Dawn', 'Noon', first]);
+});
+
 test.each([
   ['KJV', 'KJV is already in Bible versions', 'web'],
   [' ', 'Add a Bible version code and name', 'web'],
