@@ -131,7 +131,6 @@ export class LocalRecorder implements Engine {
     };
     const recorder = new MediaRecorder(feed.stream, options);
     const stored = new StoredRecording({
-      owner: this.#shell.account.id,
       fileName: recordingFileName(settings, Date.now()),
       type: mimeType || 'video/webm',
     });
