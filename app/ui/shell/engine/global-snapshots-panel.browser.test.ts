@@ -89,6 +89,12 @@ test('a moment is saved, recalled and taken back', async () => {
   expect(await listSnapshots(owner)).toEqual([]);
 });
 
+test('a moment without a name gets none that another one has', async () => {
+  await open();
+  for (const name of ['Moment 2', '', '']) await panel.save(name);
+  expect(names().toSorted()).toEqual(['Moment 2', 'Moment 3', 'Moment 4']);
+});
+
 test.each(['broken', 'too bright'])('a recall that fails with a light that is %s changes nothing', async (section) => {
   await replaceOwnerSnapshotLibrary(owner, [snapshot('good'), snapshot('bad', { sections: { light: section } })]);
   await open();

@@ -64,7 +64,10 @@ export class GlobalSnapshotsPanel {
 
   save(name: string): Promise<boolean> {
     return this.run(async () => {
-      const chosen = name.trim() || `Moment ${this.state.snapshots.length + 1}`;
+      const taken = this.state.snapshots.map(({ name }) => name);
+      let count = taken.length + 1;
+      while (taken.includes(`Moment ${count}`)) count += 1;
+      const chosen = name.trim() || `Moment ${count}`;
       const setup = await this.registry.captureAsync(this.owner, chosen);
       await saveSnapshot(setup, this.owner);
       await this.refresh();
