@@ -293,9 +293,13 @@ function placesNow(
   const now = new Map(stood);
   for (const [listId, index] of stage?.playback.places ?? []) {
     const cue = cueLists.find(({ id }) => id === listId)?.cues[index];
-    if (!cue) continue;
-    now.delete(listId);
-    now.set(listId, cue.id);
+    if (cue) now.set(listId, cue.id);
+  }
+  // Only playing puts a list behind the others: one whose cue was deleted since was still stepped after them.
+  const last = now.get(stage?.listId ?? '');
+  if (stage && last !== undefined) {
+    now.delete(stage.listId);
+    now.set(stage.listId, last);
   }
   return now;
 }

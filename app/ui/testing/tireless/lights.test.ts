@@ -80,6 +80,12 @@ const mended = [
     ...['edit the rest › the first scene deleted', 'stop › 1 Service stop', 'phone light.programmer.clear'],
     'a recall of what was just saved',
   ],
+  // The operator forgot that the service was stepped after the song, once its cue was deleted.
+  [
+    ...['edit the rest while no engine runs › the red scene deleted', 'seek › 2 Song playhead › 10000'],
+    ...['previous › 1 Service previous scene', 'choose › Song'],
+    ...['edit the service › the service: its first cue deleted', 'back › 1 Back'],
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });
