@@ -48,8 +48,8 @@ export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
 };
 
 /**
- * The operator may be in Live, with the panel closed: the activity line tells of each new state. That a take has ended by
- * itself stands at the foot until somebody records again.
+ * The operator may be in Live, with the panel closed: the activity line tells of each new state. That a take is paused
+ * stands at the foot, and that it has ended by itself until somebody records again.
  */
 export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => {
   const recorder = engines.get(takeRecorder);
@@ -66,7 +66,9 @@ export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => 
     }
     if (playback && playback !== said.playback) shell.say(playback);
     if (state !== said.state) {
-      if (state === 'paused') shell.say('Multitrack recording is paused');
+      const sentence = 'Multitrack recording is paused';
+      tell('take-paused', state === 'paused' ? [{ sentence, tone: 'warn', place }] : []);
+      if (state === 'paused') shell.say(sentence);
       if (state === 'recording') shell.say(`Multitrack recording ${said.state === 'paused' ? 'goes on' : 'has begun'}`);
       if (state === 'idle' && !recording) shell.say(message);
     }
