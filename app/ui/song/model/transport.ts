@@ -1,5 +1,8 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { BEATS_A_BAR, endOf, type SongArrangement, type SongClip } from './arrangement.ts';
+import { BEATS_A_BAR, endOf, isNextPiece, type SongArrangement, type SongClip } from './arrangement.ts';
+
+/** Seconds at both ends of a clip, so that a cut doesn't click. */
+export const CLIP_FADE = 0.004;
 
 /**
  * Song beats that hold no end of the loop. The transport counts on without wrapping: `absolute` is its beat when `from`
@@ -81,7 +84,9 @@ export function soundsOf(song: SongArrangement, piece: TransportPiece, resume: b
   const sounds: DueSound[] = [];
   for (const clip of song.clips) {
     if (clip.muted || !overlaps(clip, piece)) continue;
-    const clipEnd = song.loop ? Math.min(endOf(clip), song.loopEnd) : endOf(clip);
+    // A piece of a recording fades out while the next one fades in.
+    const fade = song.clips.some((next) => isNextPiece(next, clip)) ? (CLIP_FADE * song.tempo) / 60 : 0;
+    const clipEnd = Math.min(endOf(clip) + fade, song.loop ? song.loopEnd : Number.POSITIVE_INFINITY);
     if (clip.asset && isDue(clip.start, clipEnd)) {
       const start = Math.max(clip.start, from);
       const offset = clip.offset + ((start - clip.start) * 60) / song.tempo;
