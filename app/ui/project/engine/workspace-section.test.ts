@@ -365,7 +365,8 @@ test('a strip that had gone, and is switched off in one snapshot of the laptop, 
 
 test.each<[string, Successor, boolean]>([
   ['a snapshot', null, true],
-  ['a file', 'file', false],
+  ['a file', 'file', true],
+  ['a new project', 'blank', false],
 ])('%s from a mixer that nobody had set up, and who is heard by now', async (_, successor, isHeard) => {
   const { shell, section } = open();
   const { channels, routing } = defaultMixerLayout(() => crypto.randomUUID());
