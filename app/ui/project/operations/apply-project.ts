@@ -9,7 +9,7 @@ import { pageStartIn } from '../../queue/model/song-lines.ts';
 import type { ProjectData, WorkspaceSettings } from '../../shell/model/project-keys.ts';
 import type { Operation } from '../../shell/operation.ts';
 import {
-  isMoment,
+  isSameService,
   leavesWhatItLacks,
   type ProjectValue,
   type SettingValue,
@@ -119,7 +119,7 @@ export const applyProjectData: Operation<
   return {
     state: {
       ...applied,
-      compositor: isMoment(state) ? withFormFitted(applied.compositor, state.compositor) : applied.compositor,
+      compositor: isSameService(state) ? withFormFitted(applied.compositor, state.compositor) : applied.compositor,
       queue,
       project: { ...state.project, name },
       workspace: { ...applied.workspace, active: showRecall ? state.workspace.active : applied.workspace.active },

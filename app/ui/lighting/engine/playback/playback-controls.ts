@@ -7,7 +7,7 @@ import { snapshotRegistry } from '../../../shell/engine/snapshot-registry.ts';
 import type { KeyValueStore } from '../../../shell/engine/storage.ts';
 import { type StoreWriter, storeWriter } from '../../../shell/engine/store-writer.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
-import { isMoment } from '../../../shell/project-data.ts';
+import { isSameService } from '../../../shell/project-data.ts';
 import { Signal } from '../../../shell/signal.ts';
 import type { DeskState } from '../../model/desk-state.ts';
 import {
@@ -177,7 +177,7 @@ export const registerPlaybackSection: NonNullable<Area['start']> = (shell, _, en
   return engines.get(snapshotRegistry).register<Forms>('lighting-playback', {
     capture: controls.forms.get,
     validate: validatePlaybackForms,
-    restore: (section) => controls.restore(section, isMoment(shell.state)),
+    restore: (section) => controls.restore(section, isSameService(shell.state)),
     blank: newProjectPlayback,
   });
 };
