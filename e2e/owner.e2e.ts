@@ -133,7 +133,8 @@ test('a published LUT is offered to another account, and loads', async () => {
   await desk.press('Publish selected files for everyone');
   await desk.reads('Candle light · lut · Shared library');
 
-  await go('/');
+  // It leads to everybody's console.
+  await desktop.signOut();
   await desk.press('Download new LUTs');
   await desk.reads('New LUTs downloaded for offline use');
   await desk.press('◈ Master LUTs ▾');

@@ -27,6 +27,8 @@ export function RouteSwitch() {
     const signOut = async () => {
       // A service that doesn't answer must not hold anybody here.
       await requestService(services.fetch, '/api/admin-auth', { method: 'DELETE', signal: AbortSignal.timeout(5000) });
+      // Whoever comes next looks for everybody's console.
+      window.history.replaceState(null, '', '/');
       window.location.reload();
     };
     return (
