@@ -35,10 +35,16 @@ export const updateScoreboardEverywhere: Update<ScoreboardState> = (state, _, id
 };
 
 /** Program keeps its clock until TAKE. */
-export const setScoreboardCountdown: Operation<[id: string, seconds: number]> = (state, { now }, id, seconds) => {
-  const stopped = { mode: 'countdown', elapsedMs: 0, startedAt: null, startOnTake: false, setAt: now } as const;
-  const patch: Patch = ({ timer }) => ({ timer: { ...timerOrDefault(timer), ...stopped, durationMs: seconds * 1000 } });
-  return everywhere(state, copiesOf(id, 'scoreboard', patch), false);
+export const setScoreboardCountdown: Operation<[place: LayerPlace, id: string, seconds: number]> = (
+  state,
+  moment,
+  place,
+  id,
+  seconds,
+) => {
+  const stopped = { mode: 'countdown', elapsedMs: 0, startedAt: null, startOnTake: false, setAt: moment.now } as const;
+  const timer = { ...timerOrDefault(layerIn(state, place, id)?.timer), ...stopped, durationMs: seconds * 1000 };
+  return updateLayerIn(state, moment, place, id, { timer });
 };
 
 type ClockOperation<More extends readonly unknown[] = []> = Operation<

@@ -111,15 +111,15 @@ test('a question waits for TAKE; its countdown starts everywhere', () => {
   expect(placesWith(({ quiz }) => quiz?.startedAt === 7)).toEqual([...prepared, ...onAir]);
 });
 
-test('a score and the game clock reach the audience; a new length waits', () => {
+test('a score and the game clock reach the audience; a new length waits, and leaves the game that was sent', () => {
   const { shell, layer, placesWith } = layerEverywhere('scoreboard');
   shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
   shell.run(applyScoreboardClockActionEverywhere, layer, 'start');
   expect(placesWith(({ scoreboard }) => scoreboard?.home.score === 1)).toEqual([...prepared, ...onAir]);
   expect(placesWith(runs)).toEqual([...prepared, ...onAir]);
-  shell.run(setScoreboardCountdown, 'it', 15);
-  expect(placesWith(({ timer }) => timer?.durationMs === 15_000)).toEqual(prepared);
-  expect(placesWith(runs)).toEqual(onAir);
+  shell.run(setScoreboardCountdown, { in: 'compositor' }, 'it', 15);
+  expect(placesWith(({ timer }) => timer?.durationMs === 15_000)).toEqual(['compositor']);
+  expect(placesWith(runs)).toEqual(['preview', 'playlist', ...onAir]);
 });
 
 test.each([

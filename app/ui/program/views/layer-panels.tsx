@@ -52,7 +52,7 @@ export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
           min={1}
           max={3_599_999}
           value={timerOrDefault(timer).durationMs / 1000}
-          onValue={(seconds) => shell.run(setScoreboardCountdown, id, seconds)}
+          onValue={(seconds) => shell.run(setScoreboardCountdown, place, id, seconds)}
         />
         <p className={css.note}>
           For 15 seconds enter 15; for 5 minutes enter 300. Changes prepare Preview; Take to apply on air.

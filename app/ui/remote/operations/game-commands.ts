@@ -43,7 +43,8 @@ export function gameCommands(
       const layer = layerOfKind('scoreboard', moment.newId('scoreboard'));
       return { state: withLayerAddedAndSelected(state, { ...layer, start: 0, duration: remoteLayerDuration(state) }) };
     },
-    'scoreboard.duration': ({ id, value }) => setScoreboardCountdown(state, moment, board(id).id, value),
+    'scoreboard.duration': ({ id, value }) =>
+      setScoreboardCountdown(state, moment, { in: 'layer-mode' }, board(id).id, value),
     'scoreboard.configure': ({ id, value, expected: field }) =>
       updateScoreboardEverywhere(state, moment, board(id).id, (old) => ({
         ...old,
