@@ -1,3 +1,4 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { Operation, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { CompositeLayer } from '../model/layer.ts';
@@ -17,21 +18,36 @@ const copiesOf =
   (layer) =>
     layer.id === id && (kind === 'any' || layer.kind === kind) ? { ...layer, ...patch(layer) } : layer;
 
-function everywhere(state: State, change: LayerChange, live: boolean): Outcome {
-  const prepared = withPreparedLayers(state, change);
+/** From one layer come rounds with other questions, and games of other teams. Each is played for itself. */
+const gameOf = ({ quiz, scoreboard }: CompositeLayer): unknown => {
+  const { home, away } = normalizeScoreboard(scoreboard);
+  return [normalizeQuiz(quiz).items, home.name, away.name];
+};
+
+/** `place`: of the copies that are being prepared, those of the game that stands there. */
+function everywhere(
+  state: State,
+  id: string,
+  change: LayerChange,
+  live: boolean,
+  place: LayerPlace = placeInSight(state),
+): Outcome {
+  const own = layerIn(state, place, id);
+  const isOther = (layer: CompositeLayer) => own?.id === layer.id && !sameContent(gameOf(layer), gameOf(own));
+  const prepared = withPreparedLayers(state, (layer) => (isOther(layer) ? layer : change(layer)));
   return live ? { state: withLayersOnAir(prepared, change), lasting: true } : { state: prepared };
 }
 
-type Update<T> = Operation<[id: string, change: (value: T) => T, live?: boolean]>;
+type Update<T> = Operation<[id: string, change: (value: T) => T, live?: boolean, place?: LayerPlace]>;
 
-export const updateQuizEverywhere: Update<QuizState> = (state, _, id, change, live = false) => {
+export const updateQuizEverywhere: Update<QuizState> = (state, _, id, change, live = false, place) => {
   const patch: Patch = ({ quiz }) => ({ quiz: normalizeQuiz(change(normalizeQuiz(quiz))) });
-  return everywhere(state, copiesOf(id, 'quiz', patch), live);
+  return everywhere(state, id, copiesOf(id, 'quiz', patch), live, place);
 };
 
-export const updateScoreboardEverywhere: Update<ScoreboardState> = (state, _, id, change, live = false) => {
+export const updateScoreboardEverywhere: Update<ScoreboardState> = (state, _, id, change, live = false, place) => {
   const patch: Patch = (layer) => ({ scoreboard: normalizeScoreboard(change(normalizeScoreboard(layer.scoreboard))) });
-  return everywhere(state, copiesOf(id, 'scoreboard', patch), live);
+  return everywhere(state, id, copiesOf(id, 'scoreboard', patch), live, place);
 };
 
 /** Program keeps its clock until TAKE. */
@@ -47,19 +63,17 @@ export const setScoreboardCountdown: Operation<[place: LayerPlace, id: string, s
   return updateLayerIn(state, moment, place, id, { timer });
 };
 
-type ClockOperation<More extends readonly unknown[] = []> = Operation<
-  [layer: CompositeLayer, action: ClockAction, ...More]
->;
+type ClockOperation = Operation<[layer: CompositeLayer, action: ClockAction, place?: LayerPlace]>;
 
-export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { now }, { id }, action) => {
+export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { now }, { id }, action, place) => {
   const patch: Patch = ({ timer = waitingCountdown }) => ({
     timer: applyTimerAction(timerOrDefault(timer), action, now),
   });
-  return everywhere(state, copiesOf(id, 'any', patch), true);
+  return everywhere(state, id, copiesOf(id, 'any', patch), true, place);
 };
 
 /** Of the copies that are being prepared it reaches only the one in that place. */
-export const applyTimerActionEverywhere: ClockOperation<[place?: LayerPlace]> = (
+export const applyTimerActionEverywhere: ClockOperation = (
   state,
   moment,
   layer,

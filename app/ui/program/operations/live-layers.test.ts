@@ -11,10 +11,11 @@ import { programCue } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { CompositeLayerKind } from '../model/layer-kinds.ts';
 import { layerOfKind } from '../model/new-layer.ts';
-import { startQuiz } from '../model/quiz.ts';
-import { bumpScore } from '../model/scoreboard.ts';
+import { normalizeQuiz, startQuiz } from '../model/quiz.ts';
+import { bumpScore, normalizeScoreboard } from '../model/scoreboard.ts';
 import { defaultTimer } from '../model/timer.ts';
 import { offerActiveCamera } from './cameras.ts';
+import { updateLayerIn } from './edited-layer.ts';
 import {
   applyScoreboardClockActionEverywhere,
   applyTimerActionEverywhere,
@@ -109,6 +110,20 @@ test('a question waits for TAKE; its countdown starts everywhere', () => {
   shell.run(updateQuizEverywhere, 'it', (quiz) => startQuiz(quiz, 7), true);
   expect(placesWith(({ quiz }) => quiz?.title === 'Kings')).toEqual(prepared);
   expect(placesWith(({ quiz }) => quiz?.startedAt === 7)).toEqual([...prepared, ...onAir]);
+});
+
+test.each([
+  ['round', 'quiz', { quiz: normalizeQuiz({ items: [{ question: 'Who was Aaron’s brother?' }] }) }],
+  ['game', 'scoreboard', { scoreboard: normalizeScoreboard({ home: { name: 'Lions' } }) }],
+] as const)('while one %s is played, the next one waits as it was sent', (_, kind, next) => {
+  const { shell, layer, placesWith } = layerEverywhere(kind);
+  shell.run(updateLayerIn, { in: 'compositor' }, 'it', next);
+  const { layers } = shell.state.compositor;
+  shell.run(updateQuizEverywhere, 'it', (quiz) => startQuiz(quiz, 7), true);
+  shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
+  shell.run(applyScoreboardClockActionEverywhere, layer, 'start');
+  expect(shell.state.compositor.layers).toEqual(layers);
+  expect(placesWith(runs)).toEqual(['preview', 'playlist', ...onAir]);
 });
 
 test('a score and the game clock reach the audience; a new length waits, and leaves the game that was sent', () => {
