@@ -58,3 +58,6 @@ export function withWritten(recalled: readonly LibraryItem[], written: readonly 
 export function placeOf({ folder, detail }: LibraryItem, more?: string): string {
   return [folder, detail, more].filter((part) => part?.trim()).join(' / ');
 }
+
+/** Of the cue with which a phone shows the item, once in a running order. */
+export const phoneCueId = (id: string): string => `remote-library-${id}`;

@@ -5,7 +5,7 @@ import type { Account } from '../../shell/model/account.ts';
 import type { Moment, Operation } from '../../shell/operation.ts';
 import { restorePanel } from '../../shell/operations/panels.ts';
 import type { State } from '../../state.ts';
-import type { LibraryItem, NewLibraryItem } from '../model/library-item.ts';
+import { type LibraryItem, type NewLibraryItem, phoneCueId } from '../model/library-item.ts';
 import { onTheTable } from '../model/library-state.ts';
 import { libraryView } from '../model/library-view.ts';
 import { focusedSection, NEW_SECTION, newSongDraft, type SongDraft } from '../model/song-draft.ts';
@@ -175,14 +175,14 @@ function asItWas(state: State, account: Account, id: string, content: string): s
 
 /**
  * The cue that the song was opened from is sung next: it gets the new words too, unless somebody has given it others
- * meanwhile. What is on air stays until TAKE.
+ * meanwhile, and so does the one that a phone shows again. What is on air stays until TAKE.
  */
 function withCueEdited(
   state: State,
   { id, name: title, detail: reference, content }: LibraryItem,
   opened: string | undefined,
 ): State {
-  const isOpened = (cue: Cue) => cue.id === id && cue.content === (opened ?? cue.content);
+  const isOpened = (cue: Cue) => [id, phoneCueId(id)].includes(cue.id) && cue.content === (opened ?? cue.content);
   const playlists = state.queue.playlists.map((playlist) =>
     playlist.cues.some(isOpened)
       ? { ...playlist, cues: playlist.cues.map((cue) => (isOpened(cue) ? { ...cue, title, reference, content } : cue)) }

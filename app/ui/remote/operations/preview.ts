@@ -1,5 +1,5 @@
 import { Refusal } from '../../../shared/refusal.ts';
-import type { LibraryItem } from '../../library/model/library-item.ts';
+import { type LibraryItem, phoneCueId } from '../../library/model/library-item.ts';
 import { NO_LYRICS_YET } from '../../library/model/song-pack.ts';
 import { withPassage } from '../../library/operations/passages.ts';
 import { type Cue, cueAccentColors } from '../../queue/model/cue.ts';
@@ -43,7 +43,7 @@ export const previewLibraryItem: Operation<[item: LibraryItem]> = (
   { id, name, type, detail, content },
 ) =>
   previewFromRemote(state, moment, {
-    id: `remote-library-${id}`,
+    id: phoneCueId(id),
     label: 'Library',
     accent: cueAccentColors[type],
     title: name,
