@@ -18,7 +18,7 @@ const NO_SCOREBOARD = 'The scoreboard was removed. Upload its logo again after c
 function withLogo(state: State, moment: Moment, layerId: string, side: ScoreboardSide, logo: string): State {
   const { id } = stillThere(scoreboardsOf(state.program), layerId, NO_SCOREBOARD);
   const change = (board: ScoreboardState) => ({ ...board, [side]: { ...board[side], logo } });
-  return updateScoreboardEverywhere(state, moment, id, change).state ?? state;
+  return updateScoreboardEverywhere(state, moment, id, change, false, { in: 'layer-mode' }).state ?? state;
 }
 
 function mediaLayer(

@@ -2,7 +2,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { RemoteCommand, RemoteCommandType } from '../../../shared/remote-command.ts';
 import { layerOfKind } from '../../program/model/new-layer.ts';
 import { applyQuizAction, normalizeQuiz, type QuizState, selectQuizItem } from '../../program/model/quiz.ts';
-import { bumpScore } from '../../program/model/scoreboard.ts';
+import { bumpScore, type ScoreboardState } from '../../program/model/scoreboard.ts';
 import {
   applyScoreboardClockActionEverywhere,
   setScoreboardCountdown,
@@ -20,6 +20,7 @@ export function gameCommands(
   state: State,
   moment: Moment,
 ): CommandTable<Extract<RemoteCommandType, `${'quiz' | 'scoreboard'}.${string}`>, Outcome> {
+  const place = { in: 'layer-mode' } as const;
   const board = (id: string) => stillThere(scoreboardsOf(state.program), id, 'Scoreboard is no longer available');
 
   function seenQuiz({ id, expected }: RemoteCommand<'quiz.control' | 'quiz.select'>): QuizState {
@@ -33,25 +34,29 @@ export function gameCommands(
     'quiz.control'(command) {
       seenQuiz(command);
       const act = (quiz: QuizState) => applyQuizAction(quiz, command.value, moment.now);
-      return updateQuizEverywhere(state, moment, command.id, act, true);
+      return updateQuizEverywhere(state, moment, command.id, act, true, place);
     },
     'quiz.select'(command) {
       if (command.value >= seenQuiz(command).items.length) throw new Refusal('Question is no longer available');
-      return updateQuizEverywhere(state, moment, command.id, (quiz) => selectQuizItem(quiz, command.value), true);
+      const select = (quiz: QuizState) => selectQuizItem(quiz, command.value);
+      return updateQuizEverywhere(state, moment, command.id, select, true, place);
     },
     'scoreboard.add'() {
       const layer = layerOfKind('scoreboard', moment.newId('scoreboard'));
       return { state: withLayerAddedAndSelected(state, { ...layer, start: 0, duration: remoteLayerDuration(state) }) };
     },
-    'scoreboard.duration': ({ id, value }) =>
-      setScoreboardCountdown(state, moment, { in: 'layer-mode' }, board(id).id, value),
-    'scoreboard.configure': ({ id, value, expected: field }) =>
-      updateScoreboardEverywhere(state, moment, board(id).id, (old) => ({
+    'scoreboard.duration': ({ id, value }) => setScoreboardCountdown(state, moment, place, board(id).id, value),
+    'scoreboard.configure'({ id, value, expected: field }) {
+      const configure = (old: ScoreboardState) => ({
         ...old,
         [field]: field === 'home' || field === 'away' ? { ...old[field], name: value } : value,
-      })),
-    'scoreboard.score': ({ id, value, expected: side }) =>
-      updateScoreboardEverywhere(state, moment, board(id).id, (old) => bumpScore(old, side, value), true),
-    'scoreboard.clock': ({ id, value }) => applyScoreboardClockActionEverywhere(state, moment, board(id), value),
+      });
+      return updateScoreboardEverywhere(state, moment, board(id).id, configure, false, place);
+    },
+    'scoreboard.score'({ id, value, expected: side }) {
+      const score = (old: ScoreboardState) => bumpScore(old, side, value);
+      return updateScoreboardEverywhere(state, moment, board(id).id, score, true, place);
+    },
+    'scoreboard.clock': ({ id, value }) => applyScoreboardClockActionEverywhere(state, moment, board(id), value, place),
   };
 }
