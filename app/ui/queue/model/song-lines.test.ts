@@ -28,6 +28,7 @@ test.each([
   ['a marker word within a word', '#Leader\nOne\n#Leading on', ['lead: One', 'lead: #Leading on']],
   ['a lyric that begins like a header', 'Verse one\nChorus line', ['nobody: Verse one', 'nobody: Chorus line']],
   ['no note that a listed song still lacks its words', NO_LYRICS_YET, []],
+  ['nor one under which somebody has begun to type', `${NO_LYRICS_YET}\nWorthy`, ['nobody: Worthy']],
   ['lines from another system', '#Lead\r\n  One \r\n\r\nTwo', ['lead:   One', 'lead: Two']],
 ])('%s', (_, text, lines) => expect(sung(text)).toEqual(lines));
 
