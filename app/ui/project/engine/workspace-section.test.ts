@@ -56,7 +56,7 @@ import type { State } from '../../state.ts';
 import { streaming } from '../../streaming/index.ts';
 import { isDestinationReady, type StreamDestination } from '../../streaming/model/destination.ts';
 import type { StreamingState } from '../../streaming/model/streaming-state.ts';
-import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
+import { changeStreaming, updateStreamingSettings } from '../../streaming/operations/change-streaming.ts';
 import { applyDeferred } from '../../streaming/operations/deferred.ts';
 import { addStreamDestination, removeDestination, updateDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -232,6 +232,21 @@ test.each<[string, Successor, boolean, readonly string[], readonly string[]]>([
   shell.run(applyDeferred);
   const ready = shell.state.streaming.destinations.filter(isDestinationReady);
   expect(ready.map(({ name }) => name).toSorted()).toEqual(reached);
+});
+
+test.each([
+  ['never streams leaves the stream with its recording', false],
+  ['streams brings how it does so', true],
+])('the file of a laptop that %s', async (_, enabled) => {
+  const laptop = open();
+  laptop.shell.run(updateDestination, 'stream-twitch', { enabled });
+  const { shell, section } = open();
+  shell.run(updateDestination, 'stream-youtube', { enabled: true, streamKey: 'youtube' });
+  shell.run(updateStreamingSettings, { autoRecord: true, videoBitrate: 6000 });
+  const [here, there] = [shell.state.streaming.settings, laptop.shell.state.streaming.settings];
+  shell.run(nameSuccessor, 'file');
+  await section.restore(laptop.section.capture());
+  expect(shell.state.streaming.settings).toEqual(enabled ? there : here);
 });
 
 test('a template without keys leaves a list that has some', () => {
