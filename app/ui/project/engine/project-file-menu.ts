@@ -213,7 +213,8 @@ export class ProjectFileMenu {
     const warnings = await this.withoutFile(async () => {
       const warned = await snapshots.recall(workspace, email, previous, 'file');
       await orUndo(
-        () => replaceOwnerSnapshotLibrary(email, library, parts),
+        // A playlist that was prepared on a laptop would cost all those of the church.
+        async () => library.length > 0 && replaceOwnerSnapshotLibrary(email, library, parts),
         () => snapshots.recall(previous, email, undefined, 'failed'),
       );
       return warned;
