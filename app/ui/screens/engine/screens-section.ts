@@ -1,5 +1,7 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { openLayouts } from '../model/layouts.ts';
 import { defaultOutputs } from '../model/screen-feed.ts';
 import { newProjectScreens, readScreensSection, type ScreensSnapshotSection } from '../model/screens-section.ts';
 import type { ScreensDesk } from './screens-desk.ts';
@@ -30,6 +32,10 @@ export function screensSection(
     async restore(section) {
       const { collection, selectedId, preset, displayMode, rehearsing, rehearsalId, timer } =
         readScreensSection(section);
+      const { outputs, project } = shell.state;
+      // On a laptop nobody plans the hall, and what stands there from the start has the hall's id.
+      const unplanned = openLayouts(undefined, null, defaultOutputs(outputs.channels)).collection;
+      if (project.successor === 'file' && sameContent(collection, unplanned)) return [];
       displays.state.change({ mode: displayMode });
       rehearsal.rehearsing.set(rehearsing);
       rehearsal.cueId.set(rehearsalId);

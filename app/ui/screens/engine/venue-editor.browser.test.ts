@@ -1,12 +1,17 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { outputs } from '../../outputs/index.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { type KeyValueStore, openKeyValueStore } from '../../shell/engine/storage.ts';
+import { nameSuccessor } from '../../shell/operations/successor.ts';
 import { Status } from '../../shell/status.ts';
+import { openTestProduction } from '../../testing/production.ts';
 import { buildVenuePreset } from '../model/presets.ts';
 import { newProjectScreens } from '../model/screens-section.ts';
 import { activeVenue, collectionOf, MOST_VENUES } from '../model/venue.ts';
 import { addVenue, renameVenue } from '../operations/edit-layouts.ts';
+import { screensDesk } from './screens-desk.ts';
+import { screensSection } from './screens-section.ts';
 import { VenueEditor } from './venue-editor.ts';
 import { venueStorageKey } from './venue-store.ts';
 
@@ -93,6 +98,18 @@ test('week after week of new projects loses no venue and piles up no empty ones'
   await editor.save();
   for (let week = 0; week < 3; week += 1) await startProject(editorOf(store, 'venues'));
   expect(savedNames(store)).toEqual(['New venue', 'Youth room', 'Main hall']);
+});
+
+test('the file of a laptop on which nobody has planned a room leaves that of the church', async () => {
+  const { shell, engines } = openTestProduction([outputs]);
+  const desk = engines.get(screensDesk);
+  const section = screensSection(desk, shell);
+  const ofLaptop = section.capture();
+  desk.venues.edit(renameVenue, 'St. Mary');
+  await desk.venues.save();
+  shell.run(nameSuccessor, 'file');
+  await section.restore(ofLaptop);
+  expect([nameIn(desk.venues), desk.venues.savedVenues[0]?.name]).toEqual(['St. Mary', 'St. Mary']);
 });
 
 test('a recall that finds no room beside the saved venues is shown, and not saved', async () => {
