@@ -22,13 +22,14 @@ test('a band of twelve is armed after a restart, too', () => {
   expect(start().armed).toEqual([...'bcdefghijkl', 'master']);
 });
 
-test.each<[string, Successor, readonly string[]]>([
-  ['a snapshot from before the sermon was armed', null, ['sermon', 'choir']],
-  ['an opened file', 'file', ['choir']],
-])('%s arms its tracks', async (_, successor, armed) => {
+test.each<[string, Successor, boolean, readonly string[]]>([
+  ['a snapshot from before the sermon was armed', null, false, ['sermon', 'choir']],
+  ['an opened file', 'file', false, ['choir']],
+  ['the file of a laptop, which has left the mixer as it is,', 'file', true, ['sermon', 'choir']],
+])('%s arms its tracks', async (_, successor, staysAsIs, armed) => {
   const { shell, engines } = openTestProduction();
   const channels = ['sermon', 'choir'].map((id, at) => defaultAudioChannel(at, { id }));
-  shell.run(changeMixer, { channels });
+  shell.run(changeMixer, { channels, staysAsIs });
   const panel = engines.get(recorderPanel);
   const section = settingsSection(shell, panel);
   shell.run(nameSuccessor, successor);
