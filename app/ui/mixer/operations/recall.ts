@@ -145,8 +145,12 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[], ofSon
 export const listensOn = ({ mixer, project }: State): boolean =>
   mixer.listening && project.successor !== 'blank' && !(isWayBack(project) && mixer.openedByRecall.includes('monitor'));
 
-export const recalledMaster = (state: State, master: AudioMaster): AudioMaster =>
-  listensOn(state) ? { ...master, monitorVolume: state.mixer.master.monitorVolume } : master;
+export function recalledMaster(state: State, master: AudioMaster): AudioMaster {
+  const { monitorVolume } = state.mixer.master;
+  // Another account's new project has taken them down: a file brings its own level then.
+  const isSilent = monitorVolume === 0 && state.project.successor === 'file';
+  return listensOn(state) && !isSilent ? { ...master, monitorVolume } : master;
+}
 
 /** Whether it was a recall that opened it. A hand that opens or closes it takes it over. */
 export const noteOpened: Operation<[sound: RecalledSound, byRecall: boolean]> = (state, moment, sound, byRecall) => {
