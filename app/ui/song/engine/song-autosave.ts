@@ -54,10 +54,14 @@ export function keepSongStored(shell: Shell, storage: KeyValueStore, engine: Son
   const stopFollowing = engine.subscribe(() => {
     if (!isWritten() && !resting.isSet) resting.set(0, pace);
   });
-  addEventListener('pagehide', write);
+  const leave = (): void => {
+    write();
+    writer.retry();
+  };
+  addEventListener('pagehide', leave);
   return () => {
     stopFollowing();
-    removeEventListener('pagehide', write);
+    removeEventListener('pagehide', leave);
     resting.stop();
     write();
     writer.close();
