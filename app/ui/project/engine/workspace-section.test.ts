@@ -590,7 +590,7 @@ test('a recall shows what was on air, cue or layers, and leaves the operator whe
   expect(shell.state.program.blackout).toBe(true);
 });
 
-test('last Sunday’s film and countdown begin with the recall that brings them, and a second press leaves them running', async () => {
+test('last Sunday’s film and countdown begin with the recall that brings them, and each further press leaves them running', async () => {
   const { shell, clock, section } = open();
   const layers = [layerOfKind('countdown', 'soon')];
   const composition = { name: 'Opener', layers, duration: 300, loop: true };
@@ -601,11 +601,16 @@ test('last Sunday’s film and countdown begin with the recall that brings them,
   clock.now += 604_800_000;
   const begun = { transport: { startedAt: clock.now }, layers: [{ timer: { startedAt: clock.now, elapsedMs: 0 } }] };
   await section.restore(opener);
-  expect(shell.state.program.liveCue.composition).toMatchObject(begun);
   clock.now += 5000;
   const again = section.capture();
-  for (const moment of [opener, again]) await section.restore(moment);
-  expect(shell.state.program.liveCue.composition).toMatchObject(begun);
+  for (const moment of [opener, again]) {
+    await section.restore(moment);
+    expect(shell.state.program.liveCue.composition).toMatchObject(begun);
+  }
+  // The next start finds them on air still.
+  clock.now += 604_800_000;
+  await section.restore(opener);
+  expect(shell.state.program.liveCue.composition?.layers).toMatchObject([{ timer: { startedAt: clock.now } }]);
 });
 
 test.each([
