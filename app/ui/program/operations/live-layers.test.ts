@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { sendPreviewToOutput } from '../../outputs/operations/send-preview.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { addPlaylist } from '../../queue/operations/playlists.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
@@ -124,6 +125,18 @@ test.each([
   shell.run(applyScoreboardClockActionEverywhere, layer, 'start');
   expect(shell.state.compositor.layers).toEqual(layers);
   expect(placesWith(runs)).toEqual(['preview', 'playlist', ...onAir]);
+});
+
+test('a score that is pressed beside an older copy of the game stands in the cue that is on air, too', () => {
+  const { shell, placesWith } = layerEverywhere('scoreboard');
+  const { id } = selectedCue(shell.state.queue);
+  shell.run(updateLayerIn, { in: 'cue', cueId: id }, 'it', {
+    scoreboard: normalizeScoreboard({ home: { name: 'Lions' } }),
+  });
+  shell.run(takeSelected);
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
+  expect(placesWith(({ scoreboard }) => scoreboard?.home.score === 1)).toEqual([...prepared, ...onAir]);
 });
 
 test('a score and the game clock reach the audience; a new length waits, and leaves the game that was sent', () => {
