@@ -162,11 +162,5 @@ export class MidiPorts implements Engine {
   }
 }
 
-export const midiPorts: EngineMaker<MidiPorts> = ({ state }, { midi, storage }, engines) => {
-  // Pads of earlier versions were taught before inputs were noted, and their controller may be in another socket by now.
-  if (storage.get(KNOWN_KEY) === undefined) {
-    const taught = state.control.midiBindings.flatMap(({ device: id, input: name }) => (id ? [{ id, name }] : []));
-    storage.set(KNOWN_KEY, Object.fromEntries(taught.map((one) => [one.id, one]))).catch(() => {});
-  }
-  return new MidiPorts(midi, engines.get(midiDispatchChain), storage);
-};
+export const midiPorts: EngineMaker<MidiPorts> = (_, { midi, storage }, engines) =>
+  new MidiPorts(midi, engines.get(midiDispatchChain), storage);
