@@ -56,6 +56,7 @@ import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { streaming } from '../../streaming/index.ts';
 import { isDestinationReady, type StreamDestination } from '../../streaming/model/destination.ts';
+import type { StreamingSettings } from '../../streaming/model/streaming-settings.ts';
 import type { StreamingState } from '../../streaming/model/streaming-state.ts';
 import { changeStreaming, updateStreamingSettings } from '../../streaming/operations/change-streaming.ts';
 import { applyDeferred } from '../../streaming/operations/deferred.ts';
@@ -235,19 +236,21 @@ test.each<[string, Successor, boolean, readonly string[], readonly string[]]>([
   expect(ready.map(({ name }) => name).toSorted()).toEqual(reached);
 });
 
-test.each([
-  ['never streams leaves the stream with its recording', false],
-  ['streams brings how it does so', true],
-])('the file of a laptop that %s', async (_, enabled) => {
+test.each<[string, boolean, Partial<StreamingSettings>, boolean]>([
+  ['never streams leaves the stream with its recording', false, {}, false],
+  ['only records goes on air here no more than there', false, { recordingMode: 'record-only' }, true],
+  ['streams brings how it does so', true, {}, true],
+])('the file of a laptop that %s', async (_, enabled, settings, comes) => {
   const laptop = open();
   laptop.shell.run(updateDestination, 'stream-twitch', { enabled });
+  laptop.shell.run(updateStreamingSettings, settings);
   const { shell, section } = open();
   shell.run(updateDestination, 'stream-youtube', { enabled: true, streamKey: 'youtube' });
   shell.run(updateStreamingSettings, { autoRecord: true, videoBitrate: 6000 });
   const [here, there] = [shell.state.streaming.settings, laptop.shell.state.streaming.settings];
   shell.run(nameSuccessor, 'file');
   await section.restore(laptop.section.capture());
-  expect(shell.state.streaming.settings).toEqual(enabled ? there : here);
+  expect(shell.state.streaming.settings).toEqual(comes ? there : here);
 });
 
 test('a template without keys leaves a list that has some', () => {
