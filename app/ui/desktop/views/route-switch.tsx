@@ -26,9 +26,10 @@ export function RouteSwitch() {
   if (route === 'admin') {
     const signOut = async () => {
       // A service that doesn't answer must not hold anybody here.
-      await requestService(services.fetch, '/api/admin-auth', { method: 'DELETE', signal: AbortSignal.timeout(5000) });
-      // Whoever comes next looks for everybody's console.
-      window.history.replaceState(null, '', '/');
+      const question = { method: 'DELETE', signal: AbortSignal.timeout(5000) } as const;
+      const reply = await requestService(services.fetch, '/api/admin-auth', question);
+      // Whoever comes next looks for everybody's console. An administrator who isn't signed out must see so.
+      if (reply?.ok) window.history.replaceState(null, '', '/');
       window.location.reload();
     };
     return (
