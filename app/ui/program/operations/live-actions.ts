@@ -25,7 +25,7 @@ const gameOf = ({ quiz, scoreboard }: CompositeLayer): unknown => {
   return [normalizeQuiz(quiz).items, home.name, away.name];
 };
 
-/** `place`: of the copies that are being prepared, those of the game that stands there, and of the one that is on air. */
+/** `place`: where it is pressed. Of the other copies that are being prepared, those of the game on air go along. */
 function everywhere(
   state: State,
   id: string,
@@ -35,8 +35,9 @@ function everywhere(
 ): Outcome {
   const own = layerIn(state, place, id);
   const shown = live ? programCue(state).composition?.layers.find((layer) => layer.id === id) : undefined;
+  const game = shown ?? own;
   const isOther = (layer: CompositeLayer) =>
-    own?.id === layer.id && ![own, shown ?? own].some((one) => sameContent(gameOf(layer), gameOf(one)));
+    layer !== own && game?.id === layer.id && !sameContent(gameOf(layer), gameOf(game));
   const prepared = withPreparedLayers(state, (layer) => (isOther(layer) ? layer : change(layer)));
   return live ? { state: withLayersOnAir(prepared, change), lasting: true } : { state: prepared };
 }

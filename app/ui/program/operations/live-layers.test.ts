@@ -139,6 +139,17 @@ test('a score that is pressed beside an older copy of the game stands in the cue
   expect(placesWith(({ scoreboard }) => scoreboard?.home.score === 1)).toEqual([...prepared, ...onAir]);
 });
 
+test('a round that is played by the buttons of the next one leaves that as it was sent', () => {
+  const { shell, placesWith } = layerEverywhere('quiz');
+  const next = { quiz: normalizeQuiz({ items: [{ question: 'Who was Aaron’s brother?' }] }) };
+  const { id } = selectedCue(shell.state.queue);
+  for (const place of [{ in: 'compositor' }, { in: 'cue', cueId: id }] as const)
+    shell.run(updateLayerIn, place, 'it', next);
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  shell.run(updateQuizEverywhere, 'it', (quiz) => startQuiz(quiz, 7), true);
+  expect(placesWith(({ quiz }) => quiz?.startedAt === 7)).toEqual(['preview', 'compositor', ...onAir]);
+});
+
 test('a score and the game clock reach the audience; a new length waits, and leaves the game that was sent', () => {
   const { shell, layer, placesWith } = layerEverywhere('scoreboard');
   shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
