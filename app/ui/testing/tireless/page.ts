@@ -7,6 +7,7 @@ import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
 import { QUIETEST_DB } from '../../mixer/model/master.ts';
 import { Booth } from '../../mixer/testing/booth.ts';
 import type { Area } from '../../shell/area.ts';
+import { STORE_NAME } from '../../shell/engine/storage.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { WorkspaceId } from '../../shell/model/workspace.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
@@ -50,10 +51,11 @@ const PEAK = 0.1;
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** What outlasts a page. */
+/** What outlasts a page. The store stays open for its cameras, whose names may be known. */
 async function forgetAll(): Promise<void> {
   sessionStorage.clear();
   for (const { name = '' } of await indexedDB.databases()) {
+    if (name === STORE_NAME) continue;
     await new Promise((done) => {
       Object.assign(indexedDB.deleteDatabase(name), { onsuccess: done, onerror: done, onblocked: done });
     });
