@@ -129,7 +129,7 @@ function programAfter({ program, queue: saved }: State, queue: QueueState, onAir
     ...program,
     // A game comes with the clock and the score of one moment.
     liveLayerProgramLayers: program.liveLayerProgramLayers.map((layer) =>
-      layer.kind === 'quiz' || layer.kind === 'scoreboard' ? layer : (stack.find(({ id }) => id === layer.id) ?? layer),
+      layer.kind === 'scoreboard' ? layer : (stack.find(({ id }) => id === layer.id) ?? layer),
     ),
     liveCue: begun(cue),
     liveSongLineOffset: pageStartIn(cue, liveCue, liveSongLineOffset),
