@@ -276,10 +276,9 @@ test('the loudspeakers play on as loud as they are, whoever recalls what, and en
     expect(await recall(silent, 0, successor)).toEqual(['on', 0.25]);
     expect(await recall(loud, 0.8, successor)).toEqual(['on', 0.25]);
   }
-  for (const successor of [null, 'file'] as const) {
-    shell.run(changeMixer, { master: defaultAudioMaster });
-    expect(await recall(loud, 0.8, successor)).toEqual(['on', 0.8]);
-  }
+  shell.run(changeMixer, { master: defaultAudioMaster });
+  expect(await recall(loud, 0.8)).toEqual(['on', 0]);
+  expect(await recall(loud, 0.8, 'file')).toEqual(['on', 0.8]);
   await mixer.stopMixer();
   await recall({ ...loud, selected: 'elsewhere' }, 0.8);
   expect(monitor.state.get()).toMatchObject({ deviceId: '', enabled: true });

@@ -156,8 +156,8 @@ export const listensOn = ({ mixer, project }: State): boolean =>
 
 export function recalledMaster(state: State, master: AudioMaster): AudioMaster {
   const { monitorVolume } = state.mixer.master;
-  // Another account's new project has taken them down: they get the saved level then.
-  const isSilent = monitorVolume === 0 && !isWayBack(state.project);
+  // Another account's new project has taken them down: a file brings its own level then.
+  const isSilent = monitorVolume === 0 && state.project.successor === 'file';
   return listensOn(state) && !isSilent ? { ...master, monitorVolume } : master;
 }
 
