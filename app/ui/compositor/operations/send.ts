@@ -22,7 +22,11 @@ export const sendCompositionToPlaylist: Operation = (state, moment) => {
   const duration = timelineExtent(compositor);
   const layers = compositor.layers
     .filter((layer) => layer.enabled)
-    .map((layer) => (layer.kind === 'video-feed' && !layer.deviceId ? { ...layer, deviceId: activeDeviceId } : layer));
+    // Copies of their own: a press in the Compositor tells them from its layers.
+    .map((layer) => ({
+      ...layer,
+      ...(layer.kind === 'video-feed' && !layer.deviceId && { deviceId: activeDeviceId }),
+    }));
   const sent = addCueToPlaylist(state, moment, {
     type: 'media',
     title: freeTitle(activeCues(state.queue), name),

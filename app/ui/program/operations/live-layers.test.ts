@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { sendCompositionToPlaylist } from '../../compositor/operations/send.ts';
 import { sendPreviewToOutput } from '../../outputs/operations/send-preview.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
@@ -141,13 +142,13 @@ test('a score that is pressed beside an older copy of the game stands in the cue
 
 test('a round that is played by the buttons of the next one leaves that as it was sent', () => {
   const { shell, placesWith } = layerEverywhere('quiz');
-  const next = { quiz: normalizeQuiz({ items: [{ question: 'Who was Aaron’s brother?' }] }) };
-  const { id } = selectedCue(shell.state.queue);
-  for (const place of [{ in: 'compositor' }, { in: 'cue', cueId: id }] as const)
-    shell.run(updateLayerIn, place, 'it', next);
+  const next = normalizeQuiz({ items: [{ question: 'Who was Aaron’s brother?' }] });
+  shell.run(updateLayerIn, { in: 'compositor' }, 'it', { quiz: next });
+  shell.run(sendCompositionToPlaylist);
   shell.run(openWorkspace, 'compositor', 'Compositor');
   shell.run(updateQuizEverywhere, 'it', (quiz) => startQuiz(quiz, 7), true);
-  expect(placesWith(({ quiz }) => quiz?.startedAt === 7)).toEqual(['preview', 'compositor', ...onAir]);
+  expect(placesWith(({ quiz }) => quiz?.startedAt === 7)).toEqual([...prepared, ...onAir]);
+  expect(selectedCue(shell.state.queue).composition?.layers).toMatchObject([{ quiz: next }]);
 });
 
 test('a score and the game clock reach the audience; a new length waits, and leaves the game that was sent', () => {
