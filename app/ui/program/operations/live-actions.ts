@@ -25,7 +25,10 @@ const gameOf = ({ quiz, scoreboard }: CompositeLayer): unknown => {
   return [normalizeQuiz(quiz).items, home.name, away.name];
 };
 
-/** `place`: where it is pressed. Of the other copies that are being prepared, those of the game on air go along. */
+/**
+ * `place`: where it is pressed. That copy goes along, and the one that the next TAKE of the cue on air brings, whatever words
+ * they have by now. Of the others that are being prepared, those of the game on air do.
+ */
 function everywhere(
   state: State,
   id: string,
@@ -33,11 +36,11 @@ function everywhere(
   live: boolean,
   place: LayerPlace = placeInSight(state),
 ): Outcome {
-  const own = layerIn(state, place, id);
+  const played = [place, { in: 'cue', cueId: state.program.liveCue.id } as const].map((one) => layerIn(state, one, id));
   const shown = live ? programCue(state).composition?.layers.find((layer) => layer.id === id) : undefined;
-  const game = shown ?? own;
+  const game = shown ?? played[0];
   const isOther = (layer: CompositeLayer) =>
-    layer !== own && game?.id === layer.id && !sameContent(gameOf(layer), gameOf(game));
+    !played.includes(layer) && game?.id === layer.id && !sameContent(gameOf(layer), gameOf(game));
   const prepared = withPreparedLayers(state, (layer) => (isOther(layer) ? layer : change(layer)));
   return live ? { state: withLayersOnAir(prepared, change), lasting: true } : { state: prepared };
 }

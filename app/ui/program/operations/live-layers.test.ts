@@ -151,6 +151,16 @@ test('a round that is played by the buttons of the next one leaves that as it wa
   expect(selectedCue(shell.state.queue).composition?.layers).toMatchObject([{ quiz: next }]);
 });
 
+test('a score that is pressed in the Compositor outlasts the TAKE of a name that was mended in Preview', () => {
+  const { shell, placesWith } = layerEverywhere('scoreboard');
+  const place = { in: 'cue', cueId: selectedCue(shell.state.queue).id } as const;
+  shell.run(updateLayerIn, place, 'it', { scoreboard: normalizeScoreboard({ home: { name: 'Lions' } }) });
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
+  shell.run(takeSelected);
+  expect(placesWith(({ scoreboard }) => scoreboard?.home.score === 1)).toEqual([...prepared, ...onAir]);
+});
+
 test('a score and the game clock reach the audience; a new length waits, and leaves the game that was sent', () => {
   const { shell, layer, placesWith } = layerEverywhere('scoreboard');
   shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
