@@ -43,6 +43,8 @@ export type MixerState = {
   readonly chains: BuiltinChains;
   readonly plugins: Vst3Chains;
   readonly eqBypass: Readonly<Record<string, boolean>>;
+  /** Buses and effects go from account to account by now: who has none has deleted them. */
+  readonly isHandedOn: boolean;
   readonly deletedTrack: DeletedTrack | null;
   /** By a bus or group that has gone, or has another role now: the channels that were muted then. They wait for it. */
   readonly mutedWith: Readonly<Record<string, readonly string[]>>;
@@ -108,6 +110,7 @@ export const initialMixer: MixerState = {
   chains: {},
   plugins: {},
   eqBypass: {},
+  isHandedOn: false,
   deletedTrack: null,
   mutedWith: {},
   scenes: [],
