@@ -110,6 +110,18 @@ test('the way back from the administrator’s page, and from another window, lea
   expect(signIn(storage, ruth, { last: ruths }).shell.state.program.liveCue).toEqual(noahs?.state.program.liveCue);
 });
 
+test('who signs in finds what the last account did in another window, and not what it had done in this one', () => {
+  const storage = createMemoryStore();
+  const here = signIn(storage);
+  here.close();
+  const there = signIn(storage, { ...ruth });
+  there.shell.run(selectCue, announcement);
+  there.shell.run(takeSelected);
+  there.close();
+  const { state } = signIn(storage, noah, { last: here.shell }).shell;
+  expect(programState(state)).toEqual(programState(there.shell.state));
+});
+
 test('signing out at once loses nothing, and another account shares only what belongs to the computer', () => {
   const storage = createMemoryStore();
   const first = signIn(storage);

@@ -66,7 +66,8 @@ export function openProduction({ account, initial, areas, services, last, isShow
   let taken = resumed.state;
   const ranLast = services.storage.get(RAN_LAST);
   if (isAccount(ranLast) && ranLast.id !== account.id) {
-    const before = last?.account.id === ranLast.id ? last.state : leftBy(ranLast).resumed.state;
+    // Another window notes an account of its own: what this page ran is older then.
+    const before = last?.account === ranLast ? last.state : leftBy(ranLast).resumed.state;
     taken = areas.reduce((state, { handOver }) => handOver?.(state, before, isShown) ?? state, taken);
   }
   void writer.write(RAN_LAST, account);
