@@ -124,6 +124,9 @@ export class MixerEngine implements Mixer {
     } catch (problem) {
       if (!isNewest()) return false;
       if (isAsio(deviceId)) this.inputs.giveUp(deviceId);
+      // The desk may only be off still: it is opened when it comes, also where it was stopped last Sunday.
+      else if (isNativeInput(deviceId) && deviceId === this.#world.prefs.get('audio').deviceId)
+        this.inputs.open(deviceId);
       const kept = this.hasMainInput ? ' / previous input kept' : '';
       const fallback = isNativeInput(deviceId) ? 'Windows input failed' : 'Audio engine could not start';
       this.#tell({ status: warning(sentenceOf(problem, fallback) + kept) });
