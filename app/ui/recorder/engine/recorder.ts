@@ -56,7 +56,7 @@ export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => 
   const { tell } = engines.get(troubles);
   const place = { workspace: 'audio', open: () => void shell.run(changeMixer, { songPanelOpen: true }) } as const;
   const said = { recording: '', playback: '', state: recorder.status.state };
-  void recorder.saveOrphan().then((found) => found && !recorder.failure && shell.say(recorder.status.message));
+  void recorder.saveOrphan();
   return recorder.subscribe(() => {
     const [recording, playback, { state, message }] = [recorder.failure, recorder.playback.failure, recorder.status];
     if (recording !== said.recording) {
