@@ -166,6 +166,15 @@ describe('the Song Builder', () => {
     expect(item('Dawn')).toBe(song);
   });
 
+  test('leaves it whole also where its cue has the chorus in place of the verse', () => {
+    const house = open();
+    const { shell } = house;
+    shell.run(changeLibrary, { items: [song] });
+    shell.run(libraryItemToCue, song);
+    saveCue(house, chorus, chorus, chorus, chorus);
+    expect(shell.state.library.items).toEqual([song]);
+  });
+
   test('leaves a song whole that has come to the Library from this very cue, until it is opened there', () => {
     const { shell, account, item } = open();
     const save = (...words: string[]) => {
