@@ -1,9 +1,8 @@
-import { isRecordWithEach } from '../../../shared/check.ts';
+import { type Check, isListOf, isRecordWithEach, isText, readAs } from '../../../shared/check.ts';
 import { isOutputPlace, type OutputPlace } from '../model/output-place.ts';
 
 const KEY = 'corvellan-output-places';
-
-const isPlaces = isRecordWithEach(isOutputPlace);
+const DISPLAYS_KEY = 'corvellan-output-displays';
 
 /**
  * Where the output windows were put, by output key. The windows outlive the console's page, and so does this: it lies
@@ -12,10 +11,12 @@ const isPlaces = isRecordWithEach(isOutputPlace);
 export class OutputPlaces {
   readonly #window: Window;
   #places: Readonly<Record<string, OutputPlace>>;
+  #displays: readonly string[];
 
   constructor(window: Window) {
     this.#window = window;
-    this.#places = this.#read();
+    this.#places = this.#read(KEY, isRecordWithEach(isOutputPlace)) ?? {};
+    this.#displays = this.#read(DISPLAYS_KEY, isListOf(isText)) ?? [];
   }
 
   get all(): readonly (readonly [key: string, place: OutputPlace])[] {
@@ -28,19 +29,32 @@ export class OutputPlaces {
 
   set(key: string, place: OutputPlace): void {
     this.#places = { ...this.#places, [key]: place };
+    this.#write(KEY, this.#places);
+  }
+
+  /** The ids of the displays that were there when the outputs were last put on theirs. */
+  get displays(): readonly string[] {
+    return this.#displays;
+  }
+
+  set displays(ids: readonly string[]) {
+    this.#displays = ids;
+    this.#write(DISPLAYS_KEY, ids);
+  }
+
+  #write(key: string, value: unknown): void {
     try {
-      this.#window.sessionStorage.setItem(KEY, JSON.stringify(this.#places));
+      this.#window.sessionStorage.setItem(key, JSON.stringify(value));
     } catch {
       // This window keeps nothing: only a reload forgets them.
     }
   }
 
-  #read(): Readonly<Record<string, OutputPlace>> {
+  #read<T>(key: string, check: Check<T>): T | undefined {
     try {
-      const left: unknown = JSON.parse(this.#window.sessionStorage.getItem(KEY) ?? '{}');
-      return isPlaces(left) ? left : {};
+      return readAs(check, JSON.parse(this.#window.sessionStorage.getItem(key) ?? 'null'));
     } catch {
-      return {};
+      return undefined;
     }
   }
 }
