@@ -27,7 +27,10 @@ test('Program stands on the display that was chosen, and the stage monitor keeps
   await desktop.console.reads('No window shows Program');
   await desktop.choose('Blessed Assurance');
   await desktop.take();
+  await plugIn(1);
   await desktop.openOutput('Projection output', 'stage');
+  await onDesk(stage);
+  await plugIn(3);
   await shows(STAGE, stage);
   await desktop.sendProgram();
   await shows(STAGE, stage, words);
