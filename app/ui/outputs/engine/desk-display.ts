@@ -11,7 +11,7 @@ export function tellDesk(displayId: string): () => void {
   return () => leaving.abort();
 }
 
-/** Empty: on the system's main display, or nobody knows. */
+/** Empty: nobody knows. */
 export async function readDesk({ navigator }: Window): Promise<string> {
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   const name = held.find((lock) => lock.name?.startsWith(CONSOLE_ON))?.name ?? '';
