@@ -65,8 +65,8 @@ export class OutputPlacement {
   }
 
   /** The output stands in a window until there is a display for it. */
-  letWait(key: string): void {
-    this.#keep(key, { displayId: '', own: '', fullscreen: key === 'program' });
+  letWait(key: string, fullscreen = key === 'program'): void {
+    this.#keep(key, { displayId: '', own: '', fullscreen });
   }
 
   /** Somebody else has moved them. */
