@@ -5,7 +5,7 @@ import { starterQueueCues } from '../../queue/model/starter.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { openTestShell } from '../../testing/shell.ts';
-import { defaultMainDisplay, idsOf, withDesk } from '../model/displays.ts';
+import { defaultMainDisplay, idsOf, withDesk, withOwnNames } from '../model/displays.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
 import { programDisplay } from '../model/program-display.ts';
 import { addOutputChannel, ensureStreamOutputChannel } from './channels.ts';
@@ -134,6 +134,14 @@ test('the display that was chosen for Program stays so when others come and go, 
   expect(chosen()).toBe('Projector');
   shell.run(refreshDisplays, [desk, projector]);
   expect(chosen()).toBe('Projector');
+});
+
+test('a projector on the left of the desk stays chosen where it is off at the start', () => {
+  const both = withOwnNames([screen(0, false, 'Projector'), screen(1920, true, 'Desk')]);
+  const [programDisplayId = ''] = idsOf(both);
+  const { shell } = openTestShell((state) => ({ ...state, outputs: { ...state.outputs, programDisplayId } }));
+  for (const displays of [withOwnNames([screen(0, true, 'Desk')]), both]) shell.run(refreshDisplays, displays);
+  expect(programDisplay(shell.state.outputs)?.label).toBe('Projector');
 });
 
 test('Preview is sent as it is shown', () => {

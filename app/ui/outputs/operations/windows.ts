@@ -1,5 +1,5 @@
 import type { Operation } from '../../shell/operation.ts';
-import { displayIdFor, displayLabel, newIdsOf } from '../model/displays.ts';
+import { defaultMainDisplay, displayIdFor, displayLabel, newIdsOf } from '../model/displays.ts';
 import type { DetectedDisplay } from '../model/output-channel.ts';
 import { programDisplay } from '../model/program-display.ts';
 
@@ -8,7 +8,8 @@ export const refreshDisplays: Operation<[detected: readonly DetectedDisplay[]]> 
   if (displays.length === 0) return {};
   const { channels, programDisplayId, displays: before } = state.outputs;
   const chosen = [programDisplayId, ...channels.flatMap(({ displayId }) => displayId || [])];
-  const newIds = newIdsOf(chosen, before, displays);
+  // The assumed one has no name, and would pass for any display that was chosen at its place.
+  const newIds = newIdsOf(chosen, before.includes(defaultMainDisplay) ? [] : before, displays);
   const outputs = {
     ...state.outputs,
     displays,
