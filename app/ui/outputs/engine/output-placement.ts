@@ -87,6 +87,7 @@ export class OutputPlacement {
 
   async #settle(): Promise<void> {
     const displays = this.#displays;
+    // What was there before, where outputs stand, and what they wait for: whatever else is there has just come.
     const known = [
       ...this.#places.displays,
       ...this.#places.all.flatMap(([key, { displayId, own }]) => [displayId, own, this.#chosenFor(key) ?? '']),

@@ -51,6 +51,30 @@ test.each([
   expect(found.find((one) => one && windows.placement.isOn('program', one))?.index).toBe(home);
 });
 
+const [alone, projector, left, right, main] = [
+  { ...display(0), label: 'Projector' },
+  { ...display(1000), label: 'Projector' },
+  { ...display(0), label: 'Twin', isPrimary: false },
+  { ...display(1000), label: 'Twin' },
+  { ...display(2000), label: 'Projector', isPrimary: true },
+];
+test.each([
+  ['the console was loaded while nothing else was on', [alone], 0, [{ ...left, isPrimary: true }, projector]],
+  ['an equal monitor right of the desk is switched off', [left, right, main], 0, [left, main]],
+  ['the one left of it is, and all move', [left, right, main], 1, [left, { ...main, left: 1000 }]],
+])('a projector isn’t taken for the desk because %s', async (_, before, here, now) => {
+  const { shell } = openTestShell();
+  const screensOf = (displays: readonly object[]) => displays.map((one) => Object.assign(new EventTarget(), one));
+  const screens = screensOf(before);
+  const details = Object.assign(new EventTarget(), { screens, currentScreen: screens[here] });
+  const page = { sessionStorage, getScreenDetails: async () => details } as unknown as Window;
+  const windows = new OutputWindows(shell, { storage: createMemoryStore(), bridge: undefined, fetch }, page);
+  onTestFinished(() => windows.close());
+  await expect.poll(() => shell.state.outputs.displays).toHaveLength(before.length);
+  Object.assign(details, { screens: screensOf(now) }).dispatchEvent(new Event('screenschange'));
+  expect(shell.state.outputs.displays.map(({ isPrimary }) => isPrimary)).toEqual([true, false]);
+});
+
 const beside = { ...program(80, 'desk'), fullscreen: false };
 test.each<[string, Successor, OutputWindowLayout, boolean]>([
   ['for no window beside the console', null, beside, false],
