@@ -208,6 +208,10 @@ export class OutputWindows {
       const there = standing.find((one) => one.key === key && one.displayId === displayId);
       if (there) this.placement.noteMoved([there]);
       else this.placement.letWait(key, fullscreen);
+      // Another display may have the number by now that the stage monitor had: Program must not lie beneath its words.
+      // Beside the console, it stays: the operator had it there, or its display is on another computer.
+      const isSent = there && displayOf(there)?.isPrimary === false;
+      if (key !== 'program' && isSent) await this.placeChannel(key.replace('channel:', ''), false);
     }
     return result;
   }
