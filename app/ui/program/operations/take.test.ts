@@ -196,6 +196,38 @@ test('last Sunday’s countdown begins anew, though it was started by hand, or l
   }
 });
 
+test('a countdown that was stopped stands still while it is on air, and runs next Sunday; a stopwatch comes with its time', () => {
+  const { shell, clock } = openTestShell();
+  const soon = layer({ id: 'soon', kind: 'countdown', timer: defaultTimer() });
+  const race = layer({ id: 'race', kind: 'timer', timer: defaultTimer(false) });
+  const composition = { name: 'Clocks', layers: [soon, race], duration: 30, loop: true };
+  shell.run(addCueToPlaylist, { type: 'media', title: 'Clocks', reference: '', content: '', composition });
+  const cue = selectedCue(shell.state.queue);
+  const taken = () => {
+    shell.run(takeSelected);
+    return programCue(shell.state).composition?.layers.map(({ timer }) => timer);
+  };
+  for (const action of ['start', 'pause'] as const) {
+    shell.run(applyTimerActionEverywhere, race, action);
+    clock.now += 12_000;
+  }
+  const measured = { elapsedMs: 12_000, startedAt: null };
+  const choose = () => shell.run(selectCue, selectedCue({ ...shell.state.queue, selectedCueId: cue.id }));
+  const reload = () => shell.run((state) => ({ state: withProgram({ lastTake: null })(state) }));
+  for (const size of [70, 72]) {
+    expect(taken()).toMatchObject([{ elapsedMs: 0, startedAt: clock.now }, measured]);
+    clock.now += 5000;
+    shell.run(applyTimerActionEverywhere, soon, 'pause');
+    for (const meanwhile of [() => shell.run(setTextFormat, 'size', size), choose, reload]) {
+      meanwhile();
+      expect(taken()).toMatchObject([{ elapsedMs: 5000, startedAt: null }, measured]);
+    }
+    shell.run(takeCue, song);
+    choose();
+    clock.now += 604_800_000;
+  }
+});
+
 test('a question that was tried on Thursday is asked on Sunday, also where it was left on Program; a new look leaves the answer', () => {
   const { shell, clock } = openTestShell();
   const quiz = normalizeQuiz({ items: [{ question: 'Who slew Goliath?', answer: 'David' }], startOnTake: true });
