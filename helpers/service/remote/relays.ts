@@ -14,6 +14,8 @@ export type Relay = {
   readonly uploads: Uploads;
   readonly state?: RemoteStateSnapshot;
   readonly polledAt: number;
+  /** Since when its computer has been here without a break. */
+  readonly cameAt: number;
   readonly isThisComputer: boolean;
 };
 
@@ -40,14 +42,16 @@ export class Relays {
         commands: new CommandQueue(this.#now),
         uploads: new Uploads(this.#now),
         polledAt: 0,
+        cameAt: 0,
         isThisComputer: false,
       }
     );
   }
 
   polled(session: string, state: RemoteStateSnapshot | undefined, by: Asker): Relay {
-    const before = this.of(session);
-    const relay = { ...before, state: state ?? before.state, polledAt: this.#now(), isThisComputer: by.isThisComputer };
+    const [before, now] = [this.of(session), this.#now()];
+    const cameAt = this.state(session) ? before.cameAt : now;
+    const relay = { ...before, state: state ?? before.state, polledAt: now, cameAt, isThisComputer: by.isThisComputer };
     this.#relays.set(session, relay, by);
     return relay;
   }
@@ -61,6 +65,12 @@ export class Relays {
   state(session: string): RemoteStateSnapshot | undefined {
     const { state, polledAt } = this.of(session);
     return this.#now() < polledAt + AWAY_AFTER_MS ? state : undefined;
+  }
+
+  /** Whether its computer came when the other one's had gone: of two that are open at once, one may just be silent. */
+  hasFollowed(session: string, before: string): boolean {
+    const isAlone = this.state(session) !== undefined && this.state(before) === undefined;
+    return isAlone && this.of(session).cameAt > this.of(before).polledAt;
   }
 
   /** Only the desktop program saves files, and it runs where its service does. */

@@ -63,6 +63,41 @@ describe('pairing', () => {
     expect([(await sound.poll()).ended, (await host('host-poll')).body.ended]).toEqual([true, true]);
   });
 
+  test('a phone that two accounts know may do what the one whose console is here has granted', async () => {
+    const { browser, clock, host, pair } = await openRemote();
+    const phone = await pair('queues', 'audio');
+    const naomi = browser();
+    await naomi.post('/api/accounts', { ...ruth, email: 'naomi@example.org' });
+    const { id: session, hostToken, joinToken } = (await naomi.post(REMOTE_CONTROL_PATH, { action: 'create' })).body;
+    const hers = (action: string, fields = {}) =>
+      naomi.post(REMOTE_CONTROL_PATH, { action, session, hostToken, ...fields });
+    const { device } = (await phone.ask('join', { session, joinToken, name: 'Noah' })).body;
+    clock.now += 1000;
+    await hers('host-poll', { state });
+    expect(await phone.poll()).toMatchObject({ scopes: [], state: {} });
+    await hers('approve', { device, scopes: ['audio'] });
+    expect(await phone.poll()).toMatchObject({ scopes: ['audio'], state: { audio: state.audio } });
+    expect((await phone.send(next)).status).toBe(403);
+
+    // Whoever has it now has typed another name.
+    await phone.ask('join', { session, joinToken, name: 'Miriam' });
+    expect((await hers('host-poll')).body.devices).toMatchObject([{ id: device, name: 'Miriam', approved: true }]);
+
+    await hers('revoke', { device });
+    expect(await phone.poll()).toMatchObject({ connected: false, state: {} });
+    await host('host-poll', { state });
+    await hers('approve', { device: phone.device, scopes: ['audio'] });
+    expect(await phone.poll()).toMatchObject({ connected: true, scopes: ['queues', 'audio'] });
+
+    // A console that is only silent leaves its phones to no other that was open beside it.
+    await phone.ask('join', { session, joinToken, name: 'Noah' });
+    for (let second = 0; second < 10; second += 1) {
+      await hers('host-poll', { state });
+      clock.now += 1000;
+    }
+    expect(await phone.poll()).toMatchObject({ connected: false, scopes: ['queues', 'audio'] });
+  });
+
   test('strangers who fill the list push out each other, and keep nobody from joining', async () => {
     const { host, join, pair } = await openRemote();
     const phones = async () => (await host('host-poll')).body.devices;
