@@ -174,8 +174,8 @@ export class CompanionLink {
     return saveUsbPatch(this.#services.storage, this.#account, device, universe, driver, devices);
   }
 
-  forgetUsbPatch(universe?: number): Promise<void> {
-    return removeUsbPatch(this.#services.storage, this.#account, universe);
+  forgetUsbPatch(universe: number | undefined, devices: readonly UsbDmxDevice[]): Promise<void> {
+    return removeUsbPatch(this.#services.storage, this.#account, universe, devices);
   }
 
   /** The companion closes its inputs with each console. */

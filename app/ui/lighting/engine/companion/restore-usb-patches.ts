@@ -18,12 +18,13 @@ export async function restoreUsbPatches(
   store: TextStore,
   account: string,
 ): Promise<boolean> {
-  const patches = listSavedUsbPatches(store, account);
-  if (patches.length === 0) return false;
+  if (listSavedUsbPatches(store, account).length === 0) return false;
   const { armed, usb } = await client.readStatus();
   if (armed || usb?.adapter || !usb?.hardwareAllowed) return false;
 
   const devices = await listUsbDevices(client);
+  const patches = listSavedUsbPatches(store, account, devices);
+  if (patches.length === 0) return false;
   const wishes = patches.map((patch) => {
     const others = patches.filter((one) => one !== patch);
     const device = findUsbDevice(patch, devices, others);

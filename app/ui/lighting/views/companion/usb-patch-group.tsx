@@ -73,7 +73,7 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   }
   function unpatch({ path, universe }: UsbPatchStatus) {
     const patch = usb?.patches ? { path, universe } : {};
-    applyDmxSetting('/usb/disconnect', patch, () => link.forgetUsbPatch(patch.universe));
+    applyDmxSetting('/usb/disconnect', patch, () => link.forgetUsbPatch(patch.universe, devices));
   }
 
   const nothingFound = paired ? 'No USB interfaces found' : 'Waiting for local companion…';
