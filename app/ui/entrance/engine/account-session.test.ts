@@ -80,6 +80,32 @@ test('whose session has ended is asked for the password, not offered another acc
   expect(session.state).toMatchObject({ mode: 'signin', form: { email: grace.email } });
 });
 
+test('the first one at a computer is offered an account, whoever comes after a “Sign Out” to sign in', async () => {
+  const { world, openPage, passes } = await openComputer();
+  // The service is often ready after the page.
+  world.offline = true;
+  const first = openPage();
+  await ready(first);
+  world.offline = false;
+  passes(3_000);
+  await expect.poll(() => first.state.status).toBe('');
+  expect(first.state.mode).toBe('create');
+
+  await submit(first, 'create', grace);
+  await first.signOut();
+  world.offline = true;
+  const next = openPage();
+  await ready(next);
+  expect(next.state).toMatchObject({ mode: 'signin', form: { email: '' } });
+  // Somebody new begins before the service is ready.
+  next.choose('create');
+  next.edit({ name: 'Ruth' });
+  world.offline = false;
+  passes(3_000);
+  await expect.poll(() => next.state.status).toBe('');
+  expect(next.state.mode).toBe('create');
+});
+
 test('a person creates an account, signs out, and signs in again in a hurry', async () => {
   const { session, openPage } = await openSignedIn();
   expect(who(session)).toBe(grace.email);

@@ -50,8 +50,11 @@ export class AccountSession {
   constructor(world: AccountWorld) {
     this.world = world;
     const email = world.storage.get(SESSION);
+    const accounts = world.storage.get(ACCOUNTS);
     this.gate.change({
-      accounts: readCachedAccounts(world.storage.get(ACCOUNTS)),
+      // Signing out leaves an empty list; a computer that nobody has used yet has none.
+      mode: accounts === undefined ? 'create' : 'signin',
+      accounts: readCachedAccounts(accounts),
       sessionEmail: typeof email === 'string' ? email : '',
     });
   }
