@@ -94,6 +94,10 @@ export class ChromiumWindow implements PlatformWindow {
     return this.#memory;
   }
 
+  get isAwake(): boolean {
+    return this.#memory.isAwake === true;
+  }
+
   /** Everything here is on its way before the page's first script runs. */
   prepare({ pageScript, isStanding }: { readonly pageScript?: PageScript; readonly isStanding: boolean }): void {
     const { session } = this;
@@ -183,6 +187,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async setAwake(enabled: boolean): Promise<void> {
+    this.remember({ isAwake: enabled });
     await this.session.send('Emulation.setFocusEmulationEnabled', { enabled });
   }
 

@@ -16,6 +16,7 @@ export type WindowMemory = {
   readonly place?: Bounds;
   /** Its number on the X display, while it is off the screen. */
   readonly hidden?: number;
+  readonly isAwake?: boolean;
 };
 
 export type ToHost =

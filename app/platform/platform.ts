@@ -145,6 +145,7 @@ export interface PlatformWindow {
   focus(): Promise<void>;
   /** An awake page counts as seen and focused, whatever becomes of its window. */
   setAwake(isAwake: boolean): Promise<void>;
+  readonly isAwake: boolean;
   /** May be refused by a `close` listener; `destroy` may not. */
   close(): Promise<void>;
   destroy(): Promise<void>;
