@@ -136,7 +136,10 @@ export class RecordingShelf implements Engine {
   async delete(fileName: string): Promise<void> {
     const kept = this.#kept.find(({ stored }) => stored.fileName === fileName);
     this.#show(this.#kept.filter((one) => one !== kept));
-    await kept?.stored.forget();
+    if (!kept || (await kept.stored.forget())) return;
+    // A browser needs some room also to make room.
+    await this.#host.bridge?.makeRoom().catch(console.error);
+    await until({ restMs: RETRY_MS }, () => this.#isClosed || kept.stored.forget());
   }
 
   close(): void {

@@ -204,15 +204,18 @@ export class StoredRecording {
     }).catch(console.error);
   }
 
-  /** A file that was made of it stays readable while somebody holds it. */
-  async forget(): Promise<void> {
+  /** Whether the disk has let go of it. A file that was made of it stays readable while somebody holds it. */
+  async forget(): Promise<boolean> {
+    let isGone = false;
     this.#unstored.clear();
     this.#heading = { ...this.#heading, isOver: true };
     const remove = async (database: IDBPDatabase<Schema>) => {
       await database.delete('parts', this.#range);
       await database.delete('recordings', this.fileName);
+      isGone = true;
     };
     await this.#afterWrites(() => withDatabase(remove)).catch(console.error);
+    return isGone;
   }
 
   get #range(): IDBKeyRange {
