@@ -247,6 +247,29 @@ test('all panels together fit the window', async () => {
   expect(panels.filter(({ right, bottom, width }) => right > 1440 || bottom > 960 || width < 300)).toEqual([]);
 });
 
+test('an output lists the cues in its open card alone, and its choice stays: after years they are thousands', async () => {
+  const shell = open();
+  shell.run(restorePanel, 'live-wireless');
+  const panel = page.getByRole('region', { name: 'Wireless output connections' });
+  const heading = panel.getByText(/^Projection output/);
+  const content = panel.getByRole('combobox', { name: 'Content' });
+  const listed = () => document.querySelectorAll('[name="output-channel"] option[value="media-1"]').length;
+  await expect.element(heading).toBeVisible();
+  expect(listed()).toBe(0);
+  await heading.click();
+  await content.selectOptions('Prayer Night');
+  expect(shell.state.outputs.channels[1]).toMatchObject({ contentCueId: 'announce-1' });
+  expect(listed()).toBe(1);
+  await heading.click();
+  await expect.poll(listed).toBe(0);
+  // It is in sight for a moment before the others are listed.
+  expect(document.querySelector('[name="output-channel"] option[value="announce-1"]')).toHaveTextContent(
+    'Prayer Night',
+  );
+  await heading.click();
+  await expect.element(content).toHaveDisplayValue('Prayer Night');
+});
+
 test('a minimised panel keeps its heading, also where the others leave no room', async () => {
   await page.viewport(1024, 700);
   const shell = open();
