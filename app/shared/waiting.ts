@@ -84,20 +84,26 @@ export function poll(everyMs: number, ask: () => unknown): () => void {
   return () => clearInterval(timer);
 }
 
-/** Rings once. Set anew, it forgets the time before: for what waits until a hand rests. */
+/**
+ * Rings once. Set anew, it forgets the time before: for what waits until a hand rests. After `atMostMs` it rings all the
+ * same, for a hand that never does.
+ */
 export class Alarm {
   #timer: unknown;
+  #latest = 0;
 
   get isSet(): boolean {
     return this.#timer !== undefined;
   }
 
-  set(ms: number, ring: () => void): void {
+  set(ms: number, ring: () => void, atMostMs = Number.POSITIVE_INFINITY): void {
+    if (!this.isSet) this.#latest = Date.now() + atMostMs;
     this.stop();
-    this.#timer = setTimeout(() => {
+    const wake = () => {
       this.#timer = undefined;
       ring();
-    }, ms);
+    };
+    this.#timer = setTimeout(wake, Math.min(ms, this.#latest - Date.now()));
   }
 
   stop(): void {

@@ -23,6 +23,7 @@ export const queue: Area = {
         return playlists && { ...state, queue: withPlaylistOpen({ ...state.queue, playlists }, playlists[0]) };
       },
       isWhole: areWholePlaylists,
+      isLong: true,
     }),
   ],
   project: [

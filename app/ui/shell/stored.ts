@@ -24,6 +24,8 @@ export type StoredValue<T = unknown> = {
   readonly apply: (state: State, stored: unknown) => State | undefined;
   /** Whether nothing of the stored value was left out. Absent: what can be applied is whole. */
   readonly isWhole?: (stored: unknown) => boolean;
+  /** It grows with the years, and writing it holds the page: it isn't written with each letter, but when the hand rests. */
+  readonly isLong?: boolean;
 };
 
 /** Lets the compiler check each row against its own type. */
@@ -111,6 +113,10 @@ export type Keeping = {
 
 /** One frame: however fast a control is dragged, its value is written no more often. */
 const GATHER_MS = 16;
+/** What is long is written once, when the hand rests. */
+export const REST_MS = 350;
+/** Somebody who types steadily never rests, and a crash would cost all of it. */
+export const LATEST_MS = 1000;
 
 /** Writes each value when it changes. */
 export function keepStored(
@@ -121,15 +127,18 @@ export function keepStored(
 ): Keeping {
   const due = new Set<StoredValue>();
   const gathering = new Alarm();
+  const resting = new Alarm();
 
   const save = (): void => {
     gathering.stop();
+    resting.stop();
     for (const row of due) void writer.write(keyOf(row, shell.account), row.select(shell.state));
     due.clear();
   };
   const change = (row: StoredValue): void => {
     due.add(row);
-    if (!gathering.isSet) gathering.set(GATHER_MS, save);
+    if (row.isLong) resting.set(REST_MS, save, LATEST_MS);
+    else if (!gathering.isSet) gathering.set(GATHER_MS, save);
   };
 
   const endings = new Endings(rows.map((row) => shell.watch(row.select, () => change(row))));

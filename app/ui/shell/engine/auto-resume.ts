@@ -15,7 +15,7 @@ import {
   withProjectData,
 } from '../project-data.ts';
 import type { Shell } from '../shell.ts';
-import type { Keeping, StoredValue } from '../stored.ts';
+import { type Keeping, LATEST_MS, REST_MS, type StoredValue } from '../stored.ts';
 import type { KeyValueStore } from './storage.ts';
 import type { StoreWriter } from './store-writer.ts';
 
@@ -38,11 +38,6 @@ const isAutoResumeRecord = isRecordOf<AutoResumeRecord>({
   savedAt: isText,
   data: isAnyRecord,
 });
-
-/** A dragged control writes once, when it rests. */
-const REST_MS = 350;
-/** Somebody who types steadily never rests, and a crash would cost all of it. */
-const LATEST_MS = 1000;
 
 export const autoResumeKey = ({ email }: Pick<Account, 'email'>): string =>
   `corvellan-halvane-auto-resume:${email.toLowerCase()}`;
@@ -95,7 +90,6 @@ export function keepResumable(
   due = false,
 ): Keeping {
   const resting = new Alarm();
-  let latest = 0;
 
   const write = (): void => {
     const record: AutoResumeRecord = {
@@ -113,10 +107,7 @@ export function keepResumable(
     resting.stop();
     write();
   };
-  const rest = (): void => {
-    if (!resting.isSet) latest = Date.now() + LATEST_MS;
-    resting.set(Math.min(REST_MS, latest - Date.now()), write);
-  };
+  const rest = (): void => resting.set(REST_MS, write, LATEST_MS);
 
   if (due) rest();
   const stop = shell.watch(

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { compositor } from '../../compositor/index.ts';
 import { control } from '../../control/index.ts';
 import { initialState } from '../../initial-state.ts';
@@ -14,13 +15,16 @@ import { takeSelected } from '../../program/operations/take.ts';
 import { queue } from '../../queue/index.ts';
 import { starterQueueCues } from '../../queue/model/starter.ts';
 import { PLAYLIST_KEY } from '../../queue/model/stored-playlists.ts';
+import { patchSelectedCue } from '../../queue/operations/cues.ts';
 import { renamePlaylist } from '../../queue/operations/playlists.ts';
 import { selectCue } from '../../queue/operations/select-cue.ts';
+import { attendHost } from '../../streaming/engine/on-air-host.ts';
 import { streaming } from '../../streaming/index.ts';
+import type { Engines } from '../engines.ts';
 import type { Account } from '../model/account.ts';
 import { createMemoryStore } from './memory-storage.ts';
 import { currentMoment } from './moment.ts';
-import { openProduction } from './production.ts';
+import { openedProduction, openProduction } from './production.ts';
 import type { KeyValueStore } from './storage.ts';
 import { troubles } from './troubles.ts';
 
@@ -68,6 +72,20 @@ test('a page that closes right after a change has saved it', () => {
   shell.run(renamePlaylist, 'Easter');
   save();
   expect(signIn(storage).shell.state.queue).toMatchObject({ selectedCueId: loop.id, playlists: [{ name: 'Easter' }] });
+});
+
+test('a program that is ended right after a letter has written it', () => {
+  const storage = createMemoryStore();
+  const production = signIn(storage);
+  openedProduction.set(production);
+  onTestFinished(() => openedProduction.set(undefined));
+  production.shell.run(renamePlaylist, 'Easter');
+  const bridge = {
+    answer: (_: string, finishRecording: () => unknown) => finishRecording(),
+  } as unknown as DesktopBridge;
+  const recorder = { finish: async () => {} };
+  attendHost(production.shell, { storage, fetch, bridge }, { get: () => recorder } as unknown as Engines);
+  expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter' }]);
 });
 
 test.each([
@@ -230,6 +248,28 @@ test('a value is written once a frame however often it changes, and a playing co
     await vi.advanceTimersByTimeAsync(400);
   }
   expect(set).not.toHaveBeenCalled();
+});
+
+test('the playlists of years aren’t written with each letter, and a crash costs a second of steady typing', async () => {
+  const storage = createMemoryStore();
+  const { shell } = signIn(storage);
+  await vi.advanceTimersByTimeAsync(1000);
+  const set = vi.spyOn(storage, 'set');
+  const type = async (letters: number) => {
+    for (let letter = 0; letter < letters; letter += 1) {
+      shell.run(patchSelectedCue, { content: `${shell.state.queue.playlists[0]?.cues[0]?.content}a` });
+      await vi.advanceTimersByTimeAsync(100);
+    }
+  };
+  await type(10);
+  expect(set).toHaveBeenCalledOnce();
+  expect(storage.get(PLAYLIST_KEY)).toEqual(shell.state.queue.playlists);
+
+  await type(1);
+  // Another project brings more than playlists: no crash leaves half of it.
+  shell.run(changeMixer, { master: { ...shell.state.mixer.master, mute: true } });
+  await vi.advanceTimersByTimeAsync(16);
+  expect(storage.get(PLAYLIST_KEY)).toEqual(shell.state.queue.playlists);
 });
 
 test('a full disk is a trouble until everything is stored', async () => {
