@@ -48,7 +48,6 @@ test('what such a system can’t do says so in a sentence', async () => {
 test('the stream starts, and follows Program while the console is closed', async () => {
   const { console } = desktop;
   await console.open('Streaming');
-  await console.press('Follow Main Program');
   await console.press('Go Live');
   await console.reads('Sending Program');
   await desktop.photograph('lesser-system-live');

@@ -101,7 +101,6 @@ export async function openSundayBooth(
     async stream() {
       const { console } = desktop;
       await console.open('Streaming');
-      await console.press('Follow Main Program');
       await console.press('Go Live');
       await console.reads('Sending Program');
     },

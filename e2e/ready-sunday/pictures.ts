@@ -43,7 +43,6 @@ export async function takePictures(desktop: Desktop): Promise<void> {
   await keepPicture(console, 'lights', [10, 218, 1420, 610], 0.63);
 
   await console.open('Streaming');
-  await console.press('Follow Main Program');
   await until('the stream', () => goLive(console), LONGEST_MS);
   await keepPicture(console, 'stream', [493, 36, 947, 386], 1);
 }

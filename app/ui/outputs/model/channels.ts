@@ -18,7 +18,13 @@ export const OWN_PICTURE = 'This feed keeps its own picture.';
 
 export const MOST_CHANNELS = 6;
 
-export const streamChannel: OutputChannel = { id: 'output-stream', label: 'Live stream output', feed: 'program' };
+/** Viewers get what the hall sees, until somebody chooses a picture of their own. */
+export const streamChannel: OutputChannel = {
+  id: 'output-stream',
+  label: 'Live stream output',
+  feed: 'program',
+  contentCueId: FOLLOW_MAIN,
+};
 
 export const fixedOutputChannels: readonly OutputChannel[] = [
   streamChannel,

@@ -40,7 +40,7 @@ export const addOutputChannel: Operation = (state) => {
   };
 };
 
-/** Gives the stream a program of its own at the start, so that nothing reaches it until the operator lets it follow. */
+/** A stream that was stored without content, and doesn’t follow Program, keeps what it shows at the start for itself. */
 export const ensureStreamOutputChannel: Operation = (state) => {
   const channel = channelOfStream(state);
   if (channel.content || channel.contentCueId === FOLLOW_MAIN) return {};
