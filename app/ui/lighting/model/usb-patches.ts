@@ -72,7 +72,14 @@ export function listSavedUsbPatches(store: TextStore, account: string, devices?:
   const hasLights = String(store.get(consoleStorageKey(account))).includes('"fixtures":[{');
   if (!hasLights) return [];
   const isThere = (patch: UsbPatch) => devices?.some((device) => isSameUsbDevice(patch, device)) ?? true;
-  const isUsed = (key: string) => key.startsWith(KEY) && key.endsWith(LIST) && readList(store, key).some(isThere);
+  const isUsed = (key: string): boolean => {
+    try {
+      return key.startsWith(KEY) && key.endsWith(LIST) && readList(store, key).some(isThere);
+    } catch {
+      // Its own account hears of it.
+      return false;
+    }
+  };
   const found = store.keys().find(isUsed);
   return found ? readList(store, found) : [];
 }
