@@ -29,7 +29,7 @@ export default function StripChain({ stripId, label }: StripEffectsProps) {
     enabled: { eq: !eqBypass, compressor: !channel.compressor.bypass, gate: !channel.gate.bypass },
     onEnable: (key: CoreProcessor, enabled: boolean) => shell.run(enableCoreProcessor, stripId, key, enabled),
   };
-  const instruments = channel && {
+  const instruments = {
     name: instrument,
     onOpen: () => openSongInstrument(shell, stripId),
     onChoose: (choice: InstrumentChoice) => setTrackInstrument(shell, studio, stripId, choice),
