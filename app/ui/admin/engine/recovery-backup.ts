@@ -109,12 +109,9 @@ export class RecoveryBackup {
     const form = this.form.get();
     const refusal = refusalOf(form, Boolean(this.#services.bridge ?? page.showDirectoryPicker));
     if (refusal) return this.status.fail(`NOT SAVED: ${refusal}`);
-    await this.status.attempt(async (say) => {
-      const saved = await this.#save(form, page, say);
-      // Whoever has to try again types no password twice.
-      this.form.set(emptyForm);
-      return saved;
-    }, 'Backup failed.');
+    await this.status.attempt((say) => this.#save(form, page, say), 'Backup failed.');
+    // Also after a failure: no password lies about in a page.
+    this.form.set(emptyForm);
   }
 
   close(): void {
