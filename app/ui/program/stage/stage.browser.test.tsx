@@ -50,6 +50,13 @@ test('a small monitor breaks the lines where the projector does, and has them in
   }
 });
 
+test('a sign before each line says who sings it', async () => {
+  const content = '#Lead\nPraise Him above\n#Crowd\nYe heavenly host\n#Music\nAmen';
+  const place = await show({ ...song, cue: { ...song.cue, content } }, 640);
+  const signs = [...place.querySelectorAll('p')].map((line) => line.querySelector('svg')?.getAttribute('aria-label'));
+  expect(signs).toEqual([undefined, 'Lead', 'Crowd', 'Music']);
+});
+
 test('the faces for slanted and foreign words are there before the words come', async () => {
   await show(song, 640);
   await expect.poll(() => [...document.fonts].filter(({ status }) => status !== 'loaded')).toEqual([]);
