@@ -95,8 +95,11 @@ const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
 /** How the page reaches the host. */
 export type HostWays = { readonly fetch: typeof globalThis.fetch; readonly bridge?: DesktopBridge | undefined };
 
-/** When the computer's network changes, the browser drops whatever it sends, also to this computer. */
-const ONCE_MORE = { restMs: 2000, tries: 2 };
+/**
+ * When the computer's network changes, the browser drops whatever it sends, also to this computer. Joining one may change it
+ * more than once.
+ */
+const SEND_AGAIN = { restMs: 2000, tries: 4 };
 
 const writeByHost = async (
   { bridge, fetch }: HostWays & { readonly bridge: DesktopBridge },
@@ -112,7 +115,7 @@ const writeByHost = async (
     refuseUnless(response.ok, 'The recording could not be written into its folder');
     return !response.headers.has(UNFINISHED_HEADER);
   };
-  return tryAgain(ONCE_MORE, send, (problem) => !(problem instanceof Refusal));
+  return tryAgain(SEND_AGAIN, send, (problem) => !(problem instanceof Refusal));
 };
 
 const hostFolder = (name: string, bridge: DesktopBridge, fetch: HostWays['fetch']): RecordingFolder => ({

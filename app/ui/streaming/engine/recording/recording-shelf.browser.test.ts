@@ -57,7 +57,7 @@ test('a second copy of a recording comes whole, though the next one ends meanwhi
 test('a recording comes whole, though the computer joins a network while it is sent', async () => {
   const { host, shell, shelf } = await openShelf();
   await shelf.put(await recorded('sermon'));
-  Object.assign(host, { files: {}, drops: 1 });
+  Object.assign(host, { files: {}, drops: 2 });
   await shelf.download('sermon.mp4');
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
   expect(shell.state.streaming.recordingStatus).toContain('Recording saved to your Downloads folder');
