@@ -60,7 +60,7 @@ function EditWaits({ replaced }: Pick<WordsOnAir, 'replaced'>) {
           <Badge tone="live">LIVE</Badge> {replaced.join(' / ')}
         </p>
       )}
-      Program has the words from before your edit. Press the verse, then TAKE.
+      Program has the words from before your edit. Press the verse (LINES + for a later page), then TAKE.
     </Notice>
   );
 }

@@ -49,7 +49,7 @@ test('a typo mended in the song on air is LIVE by its verse and TAKE, and the pa
   shell.run(takeSelected);
   shell.run(pageLyrics, 1, 'live');
   shell.run(patchSelectedCue, { content: '[Verse]\na\nb\nc\nd\n[Chorus]\nholy' });
-  const hint = page.getByText('Press the verse, then TAKE');
+  const hint = page.getByText('Press the verse (LINES + for a later page), then TAKE');
   await expect.element(hint).toHaveTextContent('LIVE hloy');
   await expect.element(button(/^Chorus 1/)).not.toHaveTextContent('LIVE');
   await button(/^Chorus 1/).click();
