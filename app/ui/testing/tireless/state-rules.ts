@@ -51,6 +51,12 @@ const told = (names: readonly string[], words: string) =>
   names.length > 0 ? `${words}: ${names.join(', ')}` : undefined;
 const nothing = () => undefined;
 
+/** A snapshot names the viewers' picture, also where nobody had to choose it. */
+function withPicture({ streaming, ...state }: State): State {
+  const { videoSource = 'program' } = streaming.settings;
+  return { ...state, streaming: { ...streaming, settings: { ...streaming.settings, videoSource } } };
+}
+
 /** What the audience reads and sees of a cue, without the clocks that began with it. */
 const seen = ({ title, content, composition }: Cue) => [
   ...(composition ? [] : [title, content]),
@@ -353,9 +359,11 @@ export const stateRules: readonly Rule<StateHouse>[] = [
     watch(house, step) {
       if (!step.endsWith('is saved and recalled') && !step.endsWith('is saved and opened')) return nothing;
       const before = house.state;
-      return () =>
-        told(differences([...contents, ...settings], before, house.state), 'There is another') ??
-        told(inSight(before, house.state), 'People see another');
+      return () => {
+        const after = house.state;
+        const changed = differences([...contents, ...settings], withPicture(before), withPicture(after));
+        return told(changed, 'There is another') ?? told(inSight(before, after), 'People see another');
+      };
     },
   },
   {
